@@ -1,0 +1,1 @@
+# The two programs are added with the application.

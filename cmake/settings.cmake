@@ -1,0 +1,11 @@
+# What differs between installations. The defaults lie under the reserved domain .test, so that a build
+# without settings of its own never calls a real site.
+set(VELMOR_SERVICE_HOST "app.velmor.test" CACHE STRING "Host of the service's web application")
+set(VELMOR_RESEARCH_HOST "www.research-site.test" CACHE STRING "Host of the outside legal research website")
+set(VELMOR_IDENTITY_ENDPOINT "cognito-idp.{region}.identity.test" CACHE STRING
+  "Host of the identity provider's user pools; {region} stands for the pool's region")
+set(VELMOR_BUILD_NUMBER "1" CACHE STRING "Number of this build, growing with every release")
+
+configure_file(cmake/build_settings.h.in ${PROJECT_BINARY_DIR}/settings/core/build_settings.h @ONLY)
+add_library(velmor-settings INTERFACE)
+target_include_directories(velmor-settings INTERFACE ${PROJECT_BINARY_DIR}/settings)

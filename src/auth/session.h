@@ -1,0 +1,67 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+#include "core/clock.h"
+#include "core/json.h"
+
+namespace velmor {
+
+/// The signed-in user. `userId` is the owner id of everything bound to an account.
+struct NativePrincipal {
+  std::string userId;
+  std::string username;
+  bool operator==(const NativePrincipal&) const = default;
+  Json payload() const;
+};
+
+/// Temporary cloud credentials.
+struct NativeCredentials {
+  std::string accessKeyId;
+  std::string secretAccessKey;
+  std::string sessionToken;
+  Clock::Date expiration;
+  bool operator==(const NativeCredentials&) const = default;
+  Json payload() const;
+};
+
+/// The session as seen at one moment. "offline" is a remembered user without tokens and is not signed in.
+struct NativeSessionSnapshot {
+  std::string state = "signedOut";  // "signedIn", "signedOut" or "offline"
+  std::optional<NativePrincipal> principal;
+  std::optional<std::string> accessToken;
+  std::optional<std::string> idToken;
+  std::optional<std::string> identityId;
+  std::optional<NativeCredentials> credentials;
+  std::int64_t generation = 0;
+  bool operator==(const NativeSessionSnapshot&) const = default;
+  /// The form for the page; absent values are left out.
+  Json payload() const;
+};
+
+struct NativeCredentialSnapshot {
+  std::string identityId;
+  bool isAuthenticated = false;
+  NativeCredentials credentials;
+  Json payload() const;
+};
+
+/// The session changed; `session` is its form for the page.
+struct SessionChanged {
+  Json session;
+};
+/// The session was ended on this device.
+struct SessionLocked {};
+
+/// Announces each new snapshot once.
+class NativeSessionChanges {
+ public:
+  void publish(const NativeSessionSnapshot& snapshot);
+
+ private:
+  std::optional<NativeSessionSnapshot> previous_;
+};
+
+}  // namespace velmor

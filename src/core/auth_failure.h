@@ -1,0 +1,33 @@
+#pragma once
+
+#include <string>
+
+#include "core/failure.h"
+
+namespace velmor {
+
+/// The failure of signing in and of everything that refuses work while the session changes.
+class NativeAuthFailure : public Failure {
+ public:
+  enum class Kind { keychain, invalidInput, configurationMissing, signedOut, offline, sessionChanged, busy };
+
+  static NativeAuthFailure keychain();
+  /// `field` is a word for the person, such as "email address".
+  static NativeAuthFailure invalidInput(std::string field);
+  static NativeAuthFailure configurationMissing();
+  static NativeAuthFailure signedOut();
+  static NativeAuthFailure offline();
+  static NativeAuthFailure sessionChanged();
+  static NativeAuthFailure busy();
+
+  Kind kind() const { return kind_; }
+  const std::string& field() const { return field_; }
+
+ private:
+  NativeAuthFailure(Kind kind, std::string text, std::string field = {})
+      : Failure(std::move(text)), kind_(kind), field_(std::move(field)) {}
+  Kind kind_;
+  std::string field_;
+};
+
+}  // namespace velmor

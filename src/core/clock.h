@@ -1,0 +1,61 @@
+#pragma once
+
+#include <chrono>
+
+#include "core/spawn.h"
+#include "core/task.h"
+
+namespace velmor {
+
+/// Time, so that tests can turn it. Ages and deadlines are monotonic; dates are for people and records.
+class Clock {
+ public:
+  using Instant = std::chrono::steady_clock::time_point;
+  using Duration = std::chrono::steady_clock::duration;
+  using Date = std::chrono::system_clock::time_point;
+
+  virtual ~Clock() = default;
+  virtual Instant now() const = 0;
+  virtual Date date() const = 0;
+  /// Ends early with `Cancelled` when the waiting task is cancelled.
+  virtual Task<> sleep(Duration duration) = 0;
+
+  static Clock& system();
+};
+
+/// The limit set for an operation has passed.
+class TimedOut : public std::exception {
+ public:
+  const char* what() const noexcept override { return "timed out"; }
+};
+
+/// Gives the task at most `limit`, then cancels it and throws `TimedOut` without waiting for its end.
+template <class T>
+Task<T> within(Clock& clock, Clock::Duration limit, Task<T> task) {
+  const auto shared = std::make_shared<Task<T>>(std::move(task));
+  struct CancelAtEnd {
+    Running<T> work;
+    Running<> alarm;
+    ~CancelAtEnd() {
+      work.cancel();
+      alarm.cancel();
+    }
+  } race;
+  const Completion<T> first;
+  race.work = spawn([shared, first]() -> Task<T> {
+    auto result = co_await outcome(std::move(*shared));
+    first.settle(result);
+    if constexpr (std::is_void_v<T>) {
+      result.value();
+    } else {
+      co_return std::move(result).value();
+    }
+  });
+  race.alarm = spawn([&clock, limit, first]() -> Task<> {
+    co_await clock.sleep(limit);
+    first.fail(TimedOut());
+  });
+  co_return co_await first.wait();
+}
+
+}  // namespace velmor

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "core/failure.h"
+
+namespace velmor {
+
+/// The failure of everything the page can ask for. Only `coded` carries a code that the page compares.
+class DesktopFailure : public Failure {
+ public:
+  enum class Kind { manual, coded, invalidInput, unsupported, cancelled, timeout };
+
+  static DesktopFailure manual(std::string message);
+  static DesktopFailure coded(std::string code, std::string message);
+  static DesktopFailure invalidInput();
+  static DesktopFailure unsupported();
+  static DesktopFailure cancelled();
+  static DesktopFailure timeout();
+
+  Kind kind() const { return kind_; }
+  const std::string& code() const { return code_; }
+
+ private:
+  DesktopFailure(Kind kind, std::string text, std::string code = {})
+      : Failure(std::move(text)), kind_(kind), code_(std::move(code)) {}
+  Kind kind_;
+  std::string code_;
+};
+
+}  // namespace velmor

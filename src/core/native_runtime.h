@@ -1,0 +1,61 @@
+#pragma once
+
+#include <chrono>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "core/clock.h"
+#include "core/json.h"
+#include "core/shared.h"
+#include "core/url.h"
+
+namespace velmor {
+
+struct RuntimeReadinessChanged {
+  bool ready;
+};
+/// An in-app link for the page: "id", "path", "source", "receivedAt".
+struct DeepLinkArrived {
+  Json link;
+};
+struct RuntimeLifecycleChanged {
+  bool isActive;
+};
+
+/// Holds the links that reach the program until the page can take them, and knows whether the page is
+/// ready and the program in front. Callable from any thread.
+class NativeRuntime : public Shared<NativeRuntime> {
+ public:
+  explicit NativeRuntime(Clock& clock) : clock_(clock) {}
+
+  /// Whether the link policy accepts the URL; an accepted one is announced, kept, or dropped as a repeat.
+  bool open(const Url& url, std::string source = "appLink");
+
+  /// Gives the kept links when `ready`; otherwise a path to return to after a sign-in may be named.
+  std::vector<Json> setReady(bool ready, const std::optional<std::string>& retryPath = {});
+  std::vector<Json> drainLinks();
+  void setRetryPath(const std::string& path);
+  void routeAfterSignIn();
+  void reset();
+  void setForeground(bool active);
+
+  bool isReady() const;
+  bool isForeground() const;
+  std::optional<std::string> currentRetryPath() const;
+
+ private:
+  void enqueue(const std::string& path, std::string source);
+
+  Clock& clock_;
+  mutable std::mutex mutex_;
+  bool ready_ = false;
+  std::optional<std::string> retryPath_;
+  std::vector<Json> pendingLinks_;
+  std::unordered_map<std::string, Clock::Instant> recentLinks_;
+  bool foreground_ = true;
+};
+
+}  // namespace velmor

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <string>
+
+#include "core/failure.h"
+
+namespace velmor {
+
+/// The failure of everything that touches an account's offline data. Callers compare `code()`, never the
+/// text; the two kinds of invalid content share one code.
+class OfflineError : public Failure {
+ public:
+  enum class Kind {
+    invalidManifest,
+    invalidAsset,
+    configuration,
+    locked,
+    accountChanged,
+    notFound,
+    capacity,
+    cancelled,
+    corrupted,
+    unauthorized,
+  };
+
+  static OfflineError invalidManifest(const std::string& detail);
+  static OfflineError invalidAsset(const std::string& detail);
+  static OfflineError configuration(const std::string& detail);
+  static OfflineError locked();
+  static OfflineError accountChanged();
+  static OfflineError notFound();
+  static OfflineError capacity();
+  static OfflineError cancelled();
+  static OfflineError corrupted();
+  static OfflineError unauthorized();
+
+  Kind kind() const { return kind_; }
+  const char* code() const;
+
+ private:
+  OfflineError(Kind kind, std::string text) : Failure(std::move(text)), kind_(kind) {}
+  Kind kind_;
+};
+
+}  // namespace velmor

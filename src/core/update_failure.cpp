@@ -1,0 +1,59 @@
+#include "core/update_failure.h"
+
+#include <array>
+
+namespace velmor {
+namespace {
+
+constexpr auto kGeneric =
+    "The application update could not be verified. Your current application remains available.";
+
+struct Row {
+  UpdateFailure::Kind kind;
+  std::string_view name;
+  const char* text;
+};
+
+using Kind = UpdateFailure::Kind;
+constexpr std::array kRows = {
+    Row{Kind::disabled, "disabled", "Application updates are not configured for this build."},
+    Row{Kind::configuration, "configuration", kGeneric},
+    Row{Kind::unauthorized, "unauthorized", "Sign in to check for application updates."},
+    Row{Kind::accountChanged, "accountChanged", kGeneric},
+    Row{Kind::attestationUnavailable, "attestationUnavailable",
+        "This device receives application updates through TestFlight."},
+    Row{Kind::invalidAttestation, "invalidAttestation", kGeneric},
+    Row{Kind::installationApprovalRequired, "installationApprovalRequired",
+        "This desktop installation is waiting for update approval."},
+    Row{Kind::transport, "transport", kGeneric},
+    Row{Kind::installationUnknown, "installationUnknown", kGeneric},
+    Row{Kind::nativeKeyUnavailable, "nativeKeyUnavailable", kGeneric},
+    Row{Kind::invalidCatalog, "invalidCatalog", kGeneric},
+    Row{Kind::signature, "signature", kGeneric},
+    Row{Kind::replay, "replay", kGeneric},
+    Row{Kind::expired, "expired", kGeneric},
+    Row{Kind::incompatible, "incompatible", kGeneric},
+    Row{Kind::capacity, "capacity", "There is not enough space to download the application update."},
+    Row{Kind::corruptArchive, "corruptArchive", kGeneric},
+    Row{Kind::unsafePath, "unsafePath", kGeneric},
+    Row{Kind::incomplete, "incomplete", kGeneric},
+    Row{Kind::startupFailed, "startupFailed", kGeneric},
+    Row{Kind::staleNonce, "staleNonce", kGeneric},
+};
+
+const Row& rowOf(Kind kind) { return kRows[static_cast<std::size_t>(kind)]; }
+
+}  // namespace
+
+UpdateFailure::UpdateFailure(Kind kind) : Failure(rowOf(kind).text), kind_(kind) {}
+
+std::optional<UpdateFailure> UpdateFailure::fromName(std::string_view name) {
+  for (const Row& row : kRows) {
+    if (row.name == name) return UpdateFailure(row.kind);
+  }
+  return std::nullopt;
+}
+
+std::string_view UpdateFailure::name() const { return rowOf(kind_).name; }
+
+}  // namespace velmor

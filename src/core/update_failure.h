@@ -1,0 +1,50 @@
+#pragma once
+
+#include <optional>
+#include <string_view>
+
+#include "core/failure.h"
+
+namespace velmor {
+
+/// The failure of everything that decides whether a web build may be served. Its name is what the update
+/// status reports as the reason.
+class UpdateFailure : public Failure {
+ public:
+  enum class Kind {
+    disabled,
+    configuration,
+    unauthorized,
+    accountChanged,
+    attestationUnavailable,
+    invalidAttestation,
+    installationApprovalRequired,
+    transport,
+    installationUnknown,
+    nativeKeyUnavailable,
+    invalidCatalog,
+    signature,
+    replay,
+    expired,
+    incompatible,
+    capacity,
+    corruptArchive,
+    unsafePath,
+    incomplete,
+    startupFailed,
+    staleNonce,
+  };
+
+  UpdateFailure(Kind kind);
+
+  /// The kind with exactly this name, or none.
+  static std::optional<UpdateFailure> fromName(std::string_view name);
+
+  Kind kind() const { return kind_; }
+  std::string_view name() const;
+
+ private:
+  Kind kind_;
+};
+
+}  // namespace velmor

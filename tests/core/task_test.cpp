@@ -1,0 +1,227 @@
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+#include "core/bound.h"
+#include "core/clock.h"
+#include "core/notifications.h"
+#include "core/spawn.h"
+#include "core/worker.h"
+#include "support/fake_clock.h"
+#include "support/loop.h"
+
+using namespace velmor;
+using namespace velmor::test;
+using namespace std::chrono_literals;
+
+namespace {
+
+struct Named {
+  std::string text;
+};
+
+Task<std::string> greet(Named name) { co_return "hello " + name.text; }
+Task<int> throwing() {
+  throw std::runtime_error("broken");
+  co_return 1;
+}
+Task<int> countDown(int n) {
+  for (; n > 0; --n) (void)co_await greet({.text = std::to_string(n)});
+  co_return n;
+}
+
+}  // namespace
+
+TEST(Task, GivesValuesAndFailures) {
+  EXPECT_EQ(await(greet({.text = "a name long enough to live on the heap"})),
+            "hello a name long enough to live on the heap");
+  EXPECT_THROW(await(throwing()), std::runtime_error);
+}
+
+TEST(Task, TravelsThroughAStoredFunction) {
+  const AsyncFunction<std::string(std::string)> ask = [](std::string name) -> Task<std::string> {
+    co_return co_await greet({.text = name});
+  };
+  EXPECT_EQ(await(ask("you")), "hello you");
+}
+
+TEST(Task, ALongChainOfAwaitsKeepsTheStackFlat) { EXPECT_EQ(await(countDown(200'000)), 0); }
+
+TEST(Task, GoesOnAwaitingAfterAFailure) {
+  const auto text = await([]() -> Task<std::string> {
+    const auto result = co_await outcome(throwing());
+    co_return co_await greet({.text = result.succeeded() ? "value" : "failure"});
+  }());
+  EXPECT_EQ(text, "hello failure");
+}
+
+TEST(Spawn, StartsInOrderAndNeverInsideTheStepThatCreatesIt) {
+  std::vector<int> order;
+  spawn([&]() -> Task<> {
+    order.push_back(1);
+    co_return;
+  });
+  spawn([&]() -> Task<> {
+    order.push_back(2);
+    co_return;
+  });
+  EXPECT_TRUE(order.empty());
+  runReady();
+  EXPECT_EQ(order, (std::vector{1, 2}));
+}
+
+TEST(Spawn, KeepsTheOwnerOfAMethodAliveWhileItRuns) {
+  struct Owner {
+    Completion<> gate;
+    std::string text = "alive";
+    Task<std::string> run(std::string end) {
+      co_await gate.wait();
+      co_return text + end;
+    }
+  };
+  auto owner = std::make_shared<Owner>();
+  const std::weak_ptr<Owner> watched = owner;
+  const auto gate = owner->gate;
+  const auto running = spawn(std::move(owner), &Owner::run, std::string("!"));
+  runReady();
+  EXPECT_FALSE(watched.expired());
+  gate.resolve();
+  EXPECT_EQ(await([](Running<std::string> task) -> Task<std::string> { co_return co_await task; }(running)),
+            "alive!");
+  runReady();
+  EXPECT_TRUE(watched.expired());
+}
+
+TEST(Spawn, CancellingCutsTheWaitOfAnAwaitedCallAndStays) {
+  const Completion<> never;
+  int ends = 0;
+  auto running = spawn([&]() -> Task<> {
+    const auto inner = [&]() -> Task<> { co_await never.wait(); };
+    EXPECT_FALSE((co_await outcome(inner())).succeeded());
+    ++ends;
+    co_await never.wait();
+  });
+  runReady();
+  running.cancel();
+  runUntil([&] { return running.ended(); });
+  EXPECT_EQ(ends, 1);
+  EXPECT_THROW(await([](Running<> task) -> Task<> { co_await task; }(running)), Cancelled);
+}
+
+TEST(Spawn, CancellingOneWaiterLeavesTheSharedTaskAndOtherWaiters) {
+  const Completion<> gate;
+  const auto shared = spawn([gate]() -> Task<std::string> {
+    co_await gate.wait();
+    co_return "a result that every waiter receives";
+  });
+  const auto wait = [shared]() -> Task<std::string> { co_return co_await shared; };
+  auto first = spawn(wait);
+  const auto second = spawn(wait);
+  const auto third = spawn(wait);
+  runReady();
+  first.cancel();
+  gate.resolve();
+  runUntil([&] { return first.ended() && second.ended() && third.ended(); });
+  EXPECT_EQ(await([](auto task) -> Task<std::string> { co_return co_await task; }(second)),
+            await([](auto task) -> Task<std::string> { co_return co_await task; }(third)));
+}
+
+TEST(Spawn, QuittingCancelsSessionWorkAndWaitsForLastingWork) {
+  const Completion<> never;
+  const Completion<> gate;
+  const auto session = spawn([never]() -> Task<> { co_await never.wait(); });
+  const auto lasting = spawnLasting([gate]() -> Task<> { co_await gate.wait(); });
+  cancelSessionWork();
+  const auto end = spawnLasting([]() -> Task<> { co_return; });
+  runReady();
+  EXPECT_TRUE(session.ended());
+  EXPECT_FALSE(lasting.ended());
+  gate.resolve();
+  await(lastingWork());
+  EXPECT_TRUE(lasting.ended());
+}
+
+TEST(Completion, KeepsTheFirstOutcome) {
+  const Completion<int> answer;
+  EXPECT_TRUE(answer.resolve(1));
+  EXPECT_FALSE(answer.resolve(2));
+  EXPECT_EQ(await([answer]() -> Task<int> { co_return co_await answer.wait(); }()), 1);
+}
+
+TEST(Within, EndsAtTheLimitEvenIfTheWorkNeverEnds) {
+  FakeClock clock;
+  const Completion<> never;
+  const auto stubborn = [never]() -> Task<int> {
+    co_await never.waitToEnd();
+    co_return 1;
+  };
+  const auto running = spawn([&]() -> Task<int> { co_return co_await within(clock, 5s, stubborn()); });
+  runReady();
+  clock.turn(4999ms);
+  runReady();
+  EXPECT_FALSE(running.ended());
+  clock.turn(1ms);
+  EXPECT_THROW(await([](auto task) -> Task<int> { co_return co_await task; }(running)), TimedOut);
+  never.resolve();
+  runReady();
+}
+
+TEST(Bound, AStaleGuardWinsOverTheOutcome) {
+  struct Guard {
+    bool current;
+    void requireCurrent() const {
+      if (!current) throw std::domain_error("account changed");
+    }
+  };
+  EXPECT_EQ(await(bound(Guard{true}, greet({.text = "x"}))), "hello x");
+  EXPECT_THROW(await(bound(Guard{false}, throwing())), std::domain_error);
+}
+
+TEST(Worker, WaitsForRunningWorkAfterACancelAndTellsItToStop) {
+  std::atomic<bool> started = false;
+  std::atomic<bool> ended = false;
+  auto running = spawn([&]() -> Task<> {
+    co_await onWorker([&](const std::stop_token& stop) {
+      started = true;
+      while (!stop.stop_requested()) std::this_thread::yield();
+      ended = true;
+    });
+  });
+  runUntil([&] { return started.load(); });
+  running.cancel();
+  runUntil([&] { return running.ended(); });
+  EXPECT_TRUE(ended);
+}
+
+TEST(Worker, AnIsolatedObjectServesItsCallsInOrder) {
+  Isolated<std::vector<int>> numbers(std::make_unique<std::vector<int>>());
+  std::vector<Running<std::size_t>> calls;
+  for (int i = 0; i < 50; ++i) {
+    calls.push_back(spawn([&numbers, i]() -> Task<std::size_t> {
+      co_return co_await numbers.run([i](std::vector<int>& all) {
+        all.push_back(i);
+        return all.size();
+      });
+    }));
+  }
+  const auto all = await(numbers.run([](std::vector<int>& object) { return object; }));
+  runUntil([&] { return calls.back().ended(); });
+  EXPECT_TRUE(std::ranges::is_sorted(await(numbers.run([](std::vector<int>& object) { return object; }))));
+}
+
+TEST(Notifications, ArriveLaterInOrderAndEndWithTheirObserver) {
+  struct Changed {
+    int value;
+  };
+  std::vector<int> seen;
+  auto observer = observe<Changed>([&](const Changed& event) { seen.push_back(event.value); });
+  notify(Changed{1});
+  notify(Changed{2});
+  EXPECT_TRUE(seen.empty());
+  runReady();
+  notify(Changed{3});
+  observer = {};
+  runReady();
+  EXPECT_EQ(seen, (std::vector{1, 2}));
+}

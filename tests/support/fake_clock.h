@@ -1,0 +1,35 @@
+#pragma once
+
+#include <map>
+
+#include "core/clock.h"
+
+namespace velmor::test {
+
+/// A clock that stands still until the test turns it.
+class FakeClock : public Clock {
+ public:
+  Instant now() const override { return Instant(elapsed_); }
+  Date date() const override { return start_ + std::chrono::duration_cast<Date::duration>(elapsed_); }
+
+  Task<> sleep(Duration duration) override {
+    const Completion<> over;
+    sleepers_.emplace(elapsed_ + duration, over);
+    co_await over.wait();
+  }
+
+  void turn(Duration duration) {
+    elapsed_ += duration;
+    while (!sleepers_.empty() && sleepers_.begin()->first <= elapsed_) {
+      sleepers_.begin()->second.resolve();
+      sleepers_.erase(sleepers_.begin());
+    }
+  }
+
+ private:
+  Date start_ = Date(std::chrono::sys_days(std::chrono::year(2026) / 1 / 2));
+  Duration elapsed_{};
+  std::multimap<Duration, Completion<>> sleepers_;
+};
+
+}  // namespace velmor::test

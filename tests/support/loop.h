@@ -1,0 +1,43 @@
+#pragma once
+
+#include <glib.h>
+
+#include <chrono>
+#include <functional>
+#include <stdexcept>
+#include <utility>
+
+#include "core/spawn.h"
+
+namespace velmor::test {
+
+/// Runs the main loop until the condition holds; fails the test after `limit`.
+inline void runUntil(const std::function<bool()>& condition,
+                     std::chrono::milliseconds limit = std::chrono::seconds(20)) {
+  const auto end = std::chrono::steady_clock::now() + limit;
+  const guint tick = g_timeout_add(10, [](gpointer) -> gboolean { return G_SOURCE_CONTINUE; }, nullptr);
+  while (!condition() && std::chrono::steady_clock::now() < end) g_main_context_iteration(nullptr, TRUE);
+  g_source_remove(tick);
+  if (!condition()) throw std::runtime_error("the awaited moment did not come");
+}
+
+/// Runs everything that is ready now.
+inline void runReady() {
+  while (g_main_context_iteration(nullptr, FALSE)) {
+  }
+}
+
+/// Runs the main loop until the task has ended, and gives its value or throws its failure.
+template <class T>
+T await(Task<T> task, std::chrono::milliseconds limit = std::chrono::seconds(20)) {
+  Outcome<T> result(std::make_exception_ptr(std::runtime_error("the task did not end")));
+  const auto running = spawn([&]() -> Task<> { result = co_await outcome(std::move(task)); });
+  runUntil([&] { return running.ended(); }, limit);
+  if constexpr (std::is_void_v<T>) {
+    result.value();
+  } else {
+    return std::move(result).value();
+  }
+}
+
+}  // namespace velmor::test
