@@ -38,12 +38,12 @@ Digest sha256(ByteView bytes) {
 }
 
 std::string hex(ByteView bytes) {
-  constexpr auto digits = "0123456789abcdef";
+  constexpr auto kDigits = "0123456789abcdef";
   std::string text;
   text.reserve(bytes.size() * 2);
   for (const auto byte : bytes) {
-    text += digits[byte >> 4];
-    text += digits[byte & 15];
+    text += kDigits[byte >> 4];
+    text += kDigits[byte & 15];
   }
   return text;
 }
