@@ -13,8 +13,9 @@ namespace velmor {
 /// Owns the session: who is signed in, with which tokens, under which generation.
 class NativeAuthService : public Shared<NativeAuthService> {
  public:
-  NativeAuthService(NativeAuthSessionFence& fence, MobileAccountCoordinator& accounts)
-      : fence_(fence), accounts_(accounts) {}
+  /// `owner` is remembered as the signed-in user; none means signed out.
+  NativeAuthService(NativeAuthSessionFence& fence, MobileAccountCoordinator& accounts,
+                    std::optional<NativePrincipal> owner = {});
 
   /// What is known on this device, without the network. `offline` says what the caller knows of it.
   Task<NativeSessionSnapshot> localSession(std::optional<bool> offline = {});
@@ -24,6 +25,8 @@ class NativeAuthService : public Shared<NativeAuthService> {
  private:
   NativeAuthSessionFence& fence_;
   MobileAccountCoordinator& accounts_;
+  std::optional<NativePrincipal> owner_;
+  NativeSessionChanges changes_;
 };
 
 }  // namespace velmor
