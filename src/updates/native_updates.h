@@ -1,0 +1,41 @@
+#pragma once
+
+#include <filesystem>
+#include <optional>
+#include <string>
+
+#include "core/json.h"
+#include "core/shared.h"
+#include "platform/resources.h"
+
+namespace velmor {
+
+/// `status` is the document that `NativeUpdates::status` gives.
+struct UpdateStatusChanged {
+  Json status;
+};
+/// The web build in use did not start; the page must be built anew from the one chosen instead.
+struct UpdateRollbackRequired {};
+
+/// Decides which web build the main page runs: the one inside the application. Main loop only.
+class NativeUpdates : public Shared<NativeUpdates> {
+ public:
+  /// `buildRecord` is written by the release tools and may be missing.
+  explicit NativeUpdates(std::filesystem::path buildRecord = resource("NativeBuildRecord.json"))
+      : buildRecord_(std::move(buildRecord)) {}
+
+  /// The root of the web build to serve. The first call of the process fixes the answer.
+  std::filesystem::path launchURL(std::filesystem::path embedded, std::string nativeBuild);
+  /// None before the first `launchURL`.
+  const std::optional<std::filesystem::path>& currentWebRoot() const { return selected_; }
+  /// What the page and the settings window are told.
+  Json status() const;
+
+ private:
+  std::filesystem::path buildRecord_;
+  std::string nativeBuild_ = "0";
+  std::string embeddedRelease_ = "embedded";
+  std::optional<std::filesystem::path> selected_;
+};
+
+}  // namespace velmor

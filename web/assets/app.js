@@ -1,0 +1,51 @@
+import { connectAppearance } from "/assets/appearance.js";
+import { calls } from "/assets/calls.js";
+import { element } from "/assets/dom.js";
+import { downloads } from "/assets/downloads.js";
+import { events } from "/assets/events.js";
+import { call, listen } from "/assets/native.js";
+import { overview } from "/assets/overview.js";
+
+const main = document.querySelector("main");
+const address = element("code");
+const elsewhere = element("section", {},
+  element("h1", {}, "Not here yet"),
+  element("p", {}, "This address belongs to a page that this web build does not have: ", address));
+
+// Made once, so that answers and events stay while the person moves between pages.
+const pages = { "/ask": overview(), "/downloads": downloads(), "/calls": calls(), "/events": events() };
+main.append(...Object.values(pages), elsewhere);
+
+function show() {
+  const page = pages[location.pathname] ?? elsewhere;
+  for (const each of main.children) each.hidden = each !== page;
+  address.textContent = location.pathname + location.search;
+  for (const link of document.querySelectorAll("nav a")) {
+    if (link.pathname === location.pathname) link.setAttribute("aria-current", "page");
+    else link.removeAttribute("aria-current");
+  }
+  document.title = `${page.querySelector("h1").textContent} – Velmor.Law`;
+}
+
+function go(path) {
+  if (path !== location.pathname + location.search) history.pushState(null, "", path);
+  show();
+}
+
+document.addEventListener("click", (event) => {
+  const link = event.target.closest("a");
+  if (!link || link.origin !== location.origin || event.button !== 0 || event.ctrlKey) return;
+  event.preventDefault();
+  go(link.pathname + link.search);
+});
+window.addEventListener("popstate", show);
+
+if (location.pathname === "/") history.replaceState(null, "", "/ask");
+show();
+connectAppearance([...document.querySelectorAll("#appearance input")]);
+
+// Links wait in the program until the page says that it can take them; later ones come as events.
+listen("VelmorRuntime", "deepLink", ({ path }) => go(path));
+await call("VelmorRuntime", "initialize");
+const { links } = await call("VelmorRuntime", "setReady", { ready: true });
+if (links.length > 0) go(links.at(-1).path);

@@ -1,0 +1,43 @@
+#!/usr/bin/env python3
+"""pack.py SOURCE TARGET: copies a web build and writes the two records that the program checks before it
+serves the build: what the build needs of the program, then the digest of every file."""
+
+import hashlib
+import json
+import pathlib
+import shutil
+import sys
+
+ADAPTER = "native-automation/scc-adapter.js"
+
+
+def files(root):
+    for path in sorted(path for path in root.rglob("*") if path.is_file()):
+        data = path.read_bytes()
+        yield {
+            "path": path.relative_to(root).as_posix(),
+            "sha256": hashlib.sha256(data).hexdigest(),
+            "sizeBytes": len(data),
+        }
+
+
+def write(path, record):
+    path.write_text(json.dumps(record, indent=2) + "\n", encoding="utf-8")
+
+
+def pack(source, target):
+    shutil.rmtree(target, ignore_errors=True)
+    shutil.copytree(source, target, ignore=shutil.ignore_patterns("pack.py", "__pycache__", ".*"))
+    contents = list(files(target))
+    digests = {file["path"]: file["sha256"] for file in contents}
+    write(target / "velmor-web-build.json", {
+        "web": {"revision": hashlib.sha256(json.dumps(contents).encode()).hexdigest()},
+        "supportedNativePlatforms": ["macos"],
+        "nativeBridge": {"version": "1.9.0"},
+        "computerUse": {"action": "scc.search", "adapterSHA256": digests[ADAPTER]},
+    })
+    write(target / "velmor-files.json", {"version": 1, "files": list(files(target))})
+
+
+if __name__ == "__main__":
+    pack(pathlib.Path(sys.argv[1]), pathlib.Path(sys.argv[2]))
