@@ -1,0 +1,165 @@
+"""Drives the sandbox from outside, as the program does: through its proxy, with its authority."""
+
+import http.client
+import json
+import pathlib
+import signal
+import ssl
+import subprocess
+import sys
+import tempfile
+import time
+import unittest
+
+SERVE = pathlib.Path(__file__).with_name("serve.py")
+
+
+class Sandbox:
+    def __init__(self, folder):
+        self.folder = pathlib.Path(folder)
+        self.start()
+
+    def start(self):
+        self.log = open(self.folder / "log", "ab")
+        self.process = subprocess.Popen([sys.executable, SERVE, "--state", self.folder], stderr=self.log)
+        ready = self.folder / "sandbox.json"
+        deadline = time.monotonic() + 20
+        while not ready.exists():
+            if self.process.poll() is not None or time.monotonic() > deadline:
+                raise AssertionError((self.folder / "log").read_text())
+            time.sleep(0.02)
+        self.ready = json.loads(ready.read_text())
+        self.port = int(self.ready["proxy"].rpartition(":")[2])
+
+    def stop(self):
+        self.process.send_signal(signal.SIGTERM)
+        status = self.process.wait(10)
+        self.log.close()
+        return status
+
+    def connect(self, host, authority=None, timeout=10):
+        trust = ssl.create_default_context(cafile=authority or self.ready["authority"])
+        connection = http.client.HTTPSConnection("127.0.0.1", self.port, context=trust, timeout=timeout)
+        connection.set_tunnel(host, 443)
+        return connection
+
+    def ask(self, method, address, body=None, headers=None, **options):
+        """One request on a connection of its own: status, headers, body (read as JSON where it is)."""
+        host, slash, path = address.removeprefix("https://").partition("/")
+        connection = self.connect(host, **options)
+        try:
+            return exchange(connection, method, slash + path, body, headers)
+        finally:
+            connection.close()
+
+    def control(self, method, path, body=None):
+        connection = http.client.HTTPConnection("127.0.0.1", self.port, timeout=10)
+        try:
+            return exchange(connection, method, path, body)[2]
+        finally:
+            connection.close()
+
+
+def exchange(connection, method, path, body=None, headers=None):
+    if isinstance(body, dict):
+        body = json.dumps(body)
+    connection.request(method, path, body, headers or {})
+    answer = connection.getresponse()
+    content = answer.read()
+    if "json" in answer.headers.get("Content-Type", ""):
+        content = json.loads(content)
+    return answer.status, answer.headers, content
+
+
+class SandboxTest(unittest.TestCase):
+    @classmethod
+    def setUpClass(cls):
+        cls.folder = tempfile.TemporaryDirectory()
+        cls.sandbox = Sandbox(cls.folder.name)
+
+    @classmethod
+    def tearDownClass(cls):
+        cls.sandbox.stop()
+        cls.folder.cleanup()
+
+    def setUp(self):
+        self.sandbox.control("POST", "/reset")
+
+
+class ProxyTest(SandboxTest):
+    def test_a_known_host_answers_again_and_again_on_one_connection(self):
+        connection = self.sandbox.connect("app.velmor.test")
+        for _ in range(3):
+            status, _, body = exchange(connection, "GET", "/")
+            self.assertEqual(status, 200)
+            self.assertIn(b"<title>Velmor.Law</title>", body)
+        self.assertEqual(exchange(connection, "GET", "/no-such-page")[0], 404)
+        connection.close()
+
+    def test_the_certificate_is_for_that_host_alone(self):
+        own = pathlib.Path(self.sandbox.ready["certificates"]) / "app.velmor.test.pem"
+        connection = self.sandbox.connect("app.velmor.test")
+        connection.connect()
+        self.assertEqual(ssl.DER_cert_to_PEM_cert(connection.sock.getpeercert(True)), own.read_text())
+        self.assertEqual(connection.sock.getpeercert()["subjectAltName"], (("DNS", "app.velmor.test"),))
+        connection.close()
+
+    def test_unknown_hosts_and_other_ports_are_refused(self):
+        for host, port in (("example.test", 443), ("app.velmor.test", 80), ("www.app.velmor.test", 443)):
+            connection = http.client.HTTPConnection("127.0.0.1", self.sandbox.port, timeout=10)
+            connection.set_tunnel(host, port)
+            with self.assertRaisesRegex(OSError, "502"):
+                connection.connect()
+
+    def test_failures_hold_as_often_as_asked(self):
+        page = "https://app.velmor.test/"
+        self.sandbox.control("POST", "/failures", {
+            "at": "GET https://app.velmor.test/", "times": 2, "status": 503, "body": {"code": "busy"}})
+        self.assertEqual([self.sandbox.ask("GET", page)[0] for _ in range(3)], [503, 503, 200])
+
+        self.sandbox.control("POST", "/failures", {"at": "CONNECT app.velmor.test", "times": 1, "drop": True})
+        with self.assertRaises(OSError):
+            self.sandbox.ask("GET", page)
+
+        self.sandbox.control("POST", "/failures", {"at": "GET *", "silence": True})
+        with self.assertRaises(TimeoutError):
+            self.sandbox.ask("GET", page, timeout=0.3)
+        self.sandbox.control("DELETE", "/failures")
+        self.assertEqual(self.sandbox.ask("GET", page)[0], 200)
+
+    def test_oversized_replies_come_announced_and_unannounced(self):
+        for announced in (True, False):
+            self.sandbox.control("POST", "/failures", {
+                "at": "*", "times": 1, "bytes": 3_000_001, "announced": announced})
+            status, headers, body = self.sandbox.ask("GET", "https://app.velmor.test/")
+            self.assertEqual((status, len(body)), (200, 3_000_001))
+            self.assertEqual(headers.get("Content-Length"), "3000001" if announced else None)
+
+    def test_requests_are_listed_without_their_secrets(self):
+        self.sandbox.ask("GET", "https://app.velmor.test/?action=look&code=marker-1",
+                         headers={"Authorization": "Bearer marker-2"})
+        requests = self.sandbox.control("GET", "/requests")
+        self.assertEqual(requests[-1]["request"], "GET https://app.velmor.test/?action=look&code=…")
+        self.assertEqual(len(requests[-1]["bearer"]), 12)
+        self.assertNotIn("marker", json.dumps(requests) + (self.sandbox.folder / "log").read_text())
+
+
+class LifeTest(unittest.TestCase):
+    def test_a_restart_keeps_authority_and_certificates_and_keys_stay_private(self):
+        with tempfile.TemporaryDirectory() as folder:
+            sandbox = Sandbox(folder)
+            authority = pathlib.Path(sandbox.ready["authority"]).read_bytes()
+            self.assertNotEqual(subprocess.run([sys.executable, SERVE, "--state", folder],
+                                               stderr=subprocess.DEVNULL, timeout=10).returncode, 0)
+            self.assertEqual(sandbox.stop(), 0)
+            self.assertFalse((sandbox.folder / "sandbox.json").exists())
+            sandbox.start()
+            self.assertEqual(pathlib.Path(sandbox.ready["authority"]).read_bytes(), authority)
+            self.assertEqual(sandbox.ask("GET", "https://app.velmor.test/")[0], 200)
+            sandbox.stop()
+            for key in sandbox.folder.rglob("*.key"):
+                self.assertEqual(key.stat().st_mode & 0o777, 0o600, key)
+
+
+if __name__ == "__main__":
+    unittest.main()
