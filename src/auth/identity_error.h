@@ -1,0 +1,69 @@
+#pragma once
+
+#include <exception>
+#include <optional>
+#include <string>
+#include <utility>
+
+namespace velmor {
+
+/// The identity provider's reason for a refusal, or `network` when it could not be reached.
+enum class IdentityServiceReason {
+  userNotFound,
+  userNotConfirmed,
+  usernameExists,
+  aliasExists,
+  codeDeliveryFailure,
+  codeMismatch,
+  codeExpired,
+  invalidPassword,
+  limitExceeded,
+  failedAttemptsLimitExceeded,
+  requestLimitExceeded,
+  serviceLimitExceeded,
+  passwordResetRequired,
+  userCancelled,
+  network,
+  other,
+};
+
+/// The failure of every identity client operation. Its description is for developers.
+class IdentityClientError : public std::exception {
+ public:
+  enum class Kind {
+    configuration,
+    service,
+    unknown,
+    validation,
+    notAuthorized,
+    invalidState,
+    signedOut,
+    sessionExpired
+  };
+
+  IdentityClientError(Kind kind, std::string description, std::optional<IdentityServiceReason> reason = {})
+      : kind_(kind), description_(std::move(description)), reason_(reason) {}
+
+  Kind kind() const { return kind_; }
+  std::optional<IdentityServiceReason> reason() const { return reason_; }
+  const char* what() const noexcept override { return description_.c_str(); }
+
+ private:
+  Kind kind_;
+  std::string description_;
+  std::optional<IdentityServiceReason> reason_;
+};
+
+/// Gives an identity client's refusal as the `NativeAuthUIError` of the sign-in screens, and any other
+/// failure as it is.
+std::exception_ptr mapIdentityError(const std::exception_ptr& failure);
+
+/// The two classes of failures after which a session is treated differently. No failure is in both.
+struct AuthBridgeValues {
+  /// The provider was out of reach or asked us to wait: a remembered person stays signed in, offline.
+  static bool isNetworkError(const std::exception_ptr& failure);
+  /// The provider no longer accepts the session.
+  static bool isSessionExpired(const std::exception_ptr& failure);
+};
+
+}  // namespace velmor

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <gtk/gtk.h>
+
+#include <functional>
+#include <string>
+
+#include "core/task.h"
+#include "platform/gobject.h"
+
+namespace velmor {
+
+/// The person closed the page.
+class WebSignInClosed : public std::exception {
+ public:
+  const char* what() const noexcept override { return "the sign-in page was closed"; }
+};
+
+/// The page could not be reached.
+class WebSignInUnreachable : public std::exception {
+ public:
+  const char* what() const noexcept override { return "the sign-in page is out of reach"; }
+};
+
+/// Shows a page of an outside service over one of our windows until it ends with an address of the
+/// program's own scheme, `velmorlaw:`.
+class WebSignIn {
+ public:
+  struct Page {
+    std::string url;
+    Ref<GtkWindow> parent;
+    /// Whether an address is the answer to this page; others are left alone and the page stays.
+    std::function<bool(const std::string& address)> isAnswer;
+  };
+
+  virtual ~WebSignIn() = default;
+  /// Gives the answering address. Throws `WebSignInClosed` and `WebSignInUnreachable`; cancelling the task
+  /// takes the page down.
+  virtual Task<std::string> present(Page page) = 0;
+};
+
+}  // namespace velmor
