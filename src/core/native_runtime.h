@@ -32,7 +32,7 @@ class NativeRuntime : public Shared<NativeRuntime> {
   explicit NativeRuntime(Clock& clock) : clock_(clock) {}
 
   /// Whether the link policy accepts the URL; an accepted one is announced, kept, or dropped as a repeat.
-  bool open(const Url& url, std::string source = "appLink");
+  bool open(const Url& url, const std::string& source = "appLink");
 
   /// Gives the kept links when `ready`; otherwise a path to return to after a sign-in may be named.
   std::vector<Json> setReady(bool ready, const std::optional<std::string>& retryPath = {});
@@ -47,7 +47,9 @@ class NativeRuntime : public Shared<NativeRuntime> {
   std::optional<std::string> currentRetryPath() const;
 
  private:
-  void enqueue(const std::string& path, std::string source);
+  void enqueue(const std::string& path, const std::string& source);
+  /// Announces the link, once the lock is released, or keeps it for a page that is not ready.
+  void deliver(Json link, std::unique_lock<std::mutex> lock);
 
   Clock& clock_;
   mutable std::mutex mutex_;

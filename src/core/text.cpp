@@ -1,24 +1,56 @@
 #include "core/text.h"
 
 #include <unicode/brkiter.h>
+#include <unicode/casemap.h>
+#include <unicode/normalizer2.h>
 #include <unicode/regex.h>
+#include <unicode/uchar.h>
 #include <unicode/unistr.h>
+#include <unicode/utf8.h>
 
+#include <algorithm>
 #include <memory>
 #include <stdexcept>
 
 namespace velmor {
 namespace {
 
+void require(UErrorCode status) {
+  if (U_FAILURE(status)) throw std::runtime_error(std::string("ICU: ") + u_errorName(status));
+}
+
 icu::UnicodeString unicode(std::string_view text) {
   return icu::UnicodeString::fromUTF8({text.data(), static_cast<std::int32_t>(text.size())});
 }
 
-void require(UErrorCode status) {
-  if (U_FAILURE(status)) throw std::runtime_error(u_errorName(status));
+icu::StringPiece piece(std::string_view text) {
+  return {text.data(), static_cast<std::int32_t>(text.size())};
+}
+
+/// Calls `test` with each code point until one passes; a broken byte sequence counts as a negative one.
+template <class Test>
+bool anyCodePoint(std::string_view text, Test test) {
+  const auto size = static_cast<std::int32_t>(text.size());
+  UChar32 point = 0;
+  for (std::int32_t i = 0; i < size;) {
+    U8_NEXT(text.data(), i, size, point);  // NOLINT(bugprone-inc-dec-in-conditions): inside the macro
+    if (test(point)) return true;
+  }
+  return false;
+}
+
+const icu::Normalizer2& formC() {
+  UErrorCode status = U_ZERO_ERROR;
+  const auto* form = icu::Normalizer2::getNFCInstance(status);
+  require(status);
+  return *form;
 }
 
 }  // namespace
+
+bool isUtf8(std::string_view text) {
+  return !anyCodePoint(text, [](UChar32 point) { return point < 0; });
+}
 
 std::size_t characterCount(std::string_view text) {
   UErrorCode status = U_ZERO_ERROR;
@@ -30,6 +62,44 @@ std::size_t characterCount(std::string_view text) {
   std::size_t count = 0;
   while (characters->next() != icu::BreakIterator::DONE) ++count;
   return count;
+}
+
+bool containsControlCharacters(std::string_view text) {
+  return anyCodePoint(text, [](UChar32 point) {
+    return point >= 0 && (U_GET_GC_MASK(point) & (U_GC_CC_MASK | U_GC_CF_MASK)) != 0;
+  });
+}
+
+bool isComposed(std::string_view text) {
+  UErrorCode status = U_ZERO_ERROR;
+  const bool is = formC().isNormalizedUTF8(piece(text), status) != 0;
+  require(status);
+  return is;
+}
+
+std::string composed(std::string_view text) {
+  UErrorCode status = U_ZERO_ERROR;
+  std::string result;
+  icu::StringByteSink<std::string> sink(&result);
+  formC().normalizeUTF8(0, piece(text), sink, nullptr, status);
+  require(status);
+  return result;
+}
+
+std::string caseFolded(std::string_view text) {
+  UErrorCode status = U_ZERO_ERROR;
+  std::string result;
+  icu::StringByteSink<std::string> sink(&result);
+  icu::CaseMap::utf8Fold(U_FOLD_CASE_DEFAULT, piece(text), sink, nullptr, status);
+  require(status);
+  return result;
+}
+
+std::string asciiLowerCased(std::string_view text) {
+  std::string result(text);
+  std::ranges::transform(result, result.begin(),
+                         [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c; });
+  return result;
 }
 
 bool matches(std::string_view text, const char* pattern) {
@@ -50,6 +120,17 @@ std::string trimmed(std::string_view text) {
   std::string result;
   all.tempSubStringBetween(start, end).toUTF8String(result);
   return result;
+}
+
+std::vector<std::string_view> split(std::string_view text, char separator) {
+  std::vector<std::string_view> pieces;
+  std::size_t start = 0;
+  for (auto end = text.find(separator); end != std::string_view::npos; end = text.find(separator, start)) {
+    pieces.push_back(text.substr(start, end - start));
+    start = end + 1;
+  }
+  pieces.push_back(text.substr(start));
+  return pieces;
 }
 
 }  // namespace velmor

@@ -3,16 +3,31 @@
 #include <cstddef>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace velmor {
 
-/// How many characters a reader sees: a letter with its accents counts as one.
+/// Text is UTF-8 everywhere; no rule here depends on the user's language.
+
+bool isUtf8(std::string_view text);
+/// Characters as a person counts them: a letter with its accents, or a whole emoji, is one.
 std::size_t characterCount(std::string_view text);
+/// Line breaks, tabs and NUL, but also what no one sees: zero-width and direction marks.
+bool containsControlCharacters(std::string_view text);
+
+/// Normalization Form C.
+bool isComposed(std::string_view text);
+std::string composed(std::string_view text);
+/// Equal for texts that differ only in letter case.
+std::string caseFolded(std::string_view text);
+/// For names that are ASCII by definition, such as schemes and hosts.
+std::string asciiLowerCased(std::string_view text);
 
 /// Whether the whole text matches an ICU regular expression; a line break at the end is not overlooked.
 bool matches(std::string_view text, const char* pattern);
-
 /// Without white space and line breaks at both ends.
 std::string trimmed(std::string_view text);
+/// The pieces between separators, empty ones included.
+std::vector<std::string_view> split(std::string_view text, char separator);
 
 }  // namespace velmor

@@ -8,7 +8,8 @@
 
 namespace velmor {
 
-/// One item of a query, decoded. An item without "=" has no value; "a=" has an empty one.
+/// One item of a query, decoded. An item without "=", or with escapes that do not give UTF-8, has no value;
+/// "a=" has an empty one. A plus sign stays a plus sign.
 struct QueryItem {
   std::string name;
   std::optional<std::string> value;
@@ -16,9 +17,10 @@ struct QueryItem {
 };
 
 /// An absolute URL, taken apart. Nothing is normalised: scheme, host and escapes stay as they were written.
+/// Only spaces and what is not ASCII are escaped, as a browser would.
 class Url {
  public:
-  /// None when the text is not an absolute URL.
+  /// None when the text is not an absolute URL, or holds a control character.
   static std::optional<Url> parse(std::string_view text);
 
   const std::string& text() const { return text_; }
@@ -36,6 +38,8 @@ class Url {
   const std::optional<std::string>& fragment() const { return fragment_; }
 
  private:
+  bool readAuthority(std::string_view authority);
+
   std::string text_, scheme_, path_;
   std::optional<std::string> user_, password_, host_, query_, fragment_;
   std::optional<int> port_;

@@ -78,17 +78,6 @@ void fillRandom(std::span<std::uint8_t> bytes) {
   require(RAND_bytes(bytes.data(), static_cast<int>(bytes.size())) == 1);
 }
 
-std::string newUuid() {
-  std::array<std::uint8_t, 16> bytes;
-  fillRandom(bytes);
-  bytes[6] = (bytes[6] & 0x0F) | 0x40;
-  bytes[8] = (bytes[8] & 0x3F) | 0x80;
-  std::string text = hex(bytes);
-  std::ranges::transform(text, text.begin(), [](char c) { return c >= 'a' ? static_cast<char>(c - 32) : c; });
-  for (const std::size_t position : {8, 13, 18, 23}) text.insert(position, "-");
-  return text;
-}
-
 SymmetricKey::SymmetricKey(ByteView bytes) {
   if (bytes.size() != kSize) throw std::invalid_argument("a key has 32 bytes");
   std::ranges::copy(bytes, bytes_.begin());

@@ -41,8 +41,6 @@ std::optional<Bytes> fromBase64(std::string_view text);
 
 /// Fills from the system's cryptographic random source.
 void fillRandom(std::span<std::uint8_t> bytes);
-/// A random UUID in its 36-character upper-case form.
-std::string newUuid();
 
 /// A 256-bit AES key. Its bytes are wiped when it goes away.
 class SymmetricKey {

@@ -7,7 +7,7 @@
 #include <cerrno>
 #include <system_error>
 
-#include "platform/crypto.h"
+#include "core/identifiers.h"
 
 namespace velmor {
 namespace {
