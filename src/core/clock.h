@@ -42,7 +42,7 @@ Task<T> within(Clock& clock, Clock::Duration limit, Task<T> task) {
     }
   } race;
   const Completion<T> first;
-  race.work = spawn([shared, first]() -> Task<T> {
+  race.work = detail::launch(detail::Span::nested, [shared, first]() -> Task<T> {
     auto result = co_await outcome(std::move(*shared));
     first.settle(result);
     if constexpr (std::is_void_v<T>) {
@@ -51,7 +51,7 @@ Task<T> within(Clock& clock, Clock::Duration limit, Task<T> task) {
       co_return std::move(result).value();
     }
   });
-  race.alarm = spawn([&clock, limit, first]() -> Task<> {
+  race.alarm = detail::launch(detail::Span::nested, [&clock, limit, first]() -> Task<> {
     co_await clock.sleep(limit);
     first.fail(TimedOut());
   });

@@ -21,6 +21,7 @@ namespace detail {
 enum class Span {
   session,  // cancelled when the program quits
   lasting,  // owed to somebody: quitting and sleeping wait for it a while
+  nested,   // part of another task, which cancels it
 };
 
 /// Lists a running task until it ends.

@@ -7,6 +7,7 @@
 #include "core/clock.h"
 #include "core/notifications.h"
 #include "core/spawn.h"
+#include "core/turns.h"
 #include "core/worker.h"
 #include "support/fake_clock.h"
 #include "support/loop.h"
@@ -165,6 +166,41 @@ TEST(Within, EndsAtTheLimitEvenIfTheWorkNeverEnds) {
   EXPECT_THROW(await([](auto task) -> Task<int> { co_return co_await task; }(running)), TimedOut);
   never.resolve();
   runReady();
+}
+
+TEST(Within, ADeadlineInsideLastingWorkOutlivesQuitting) {
+  FakeClock clock;
+  const Completion<int> answer;
+  const auto ask = [answer]() -> Task<int> { co_return co_await answer.wait(); };
+  const auto running = spawnLasting([&]() -> Task<int> { co_return co_await within(clock, 5s, ask()); });
+  runReady();
+  cancelSessionWork();
+  answer.resolve(7);
+  EXPECT_EQ(await([](auto task) -> Task<int> { co_return co_await task; }(running)), 7);
+}
+
+TEST(Turns, LetOneAtATimeThroughInOrderAndSkipWhoGaveUp) {
+  Turns turns;
+  std::vector<int> order;
+  const auto go = [&](int number, const Completion<>& gate) {
+    return spawn([&turns, &order, number, gate]() -> Task<> {
+      const auto turn = co_await turns.next();
+      order.push_back(number);
+      co_await gate.wait();
+      order.push_back(-number);
+    });
+  };
+  const Completion<> gate;
+  go(1, gate);
+  auto second = go(2, gate);
+  const auto third = go(3, gate);
+  runReady();
+  second.cancel();
+  runReady();
+  EXPECT_EQ(order, std::vector{1});
+  gate.resolve();
+  runUntil([&] { return third.ended(); });
+  EXPECT_EQ(order, (std::vector{1, -1, 3, -3}));
 }
 
 TEST(Bound, AStaleGuardWinsOverTheOutcome) {

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <deque>
+#include <memory>
+
+#include "core/completion.h"
+#include "core/task.h"
+
+namespace velmor {
+
+/// Lets tasks through one at a time, in the order in which they asked: for steps that await in between and
+/// must still not overlap. Outlives every turn. Main loop only.
+class Turns {
+ public:
+  struct Pass {
+    void operator()(Turns* turns) const { turns->pass(); }
+  };
+  /// The next task's turn begins when this goes away.
+  using Turn = std::unique_ptr<Turns, Pass>;
+
+  Task<Turn> next() {
+    if (taken_) {
+      const Completion<> called;
+      waiting_.push_back(called);
+      try {
+        co_await called.wait();
+      } catch (...) {
+        called.fail(std::current_exception());  // So that the turn goes to the one behind.
+        throw;
+      }
+    }
+    taken_ = true;
+    co_return Turn(this);
+  }
+
+ private:
+  void pass() {
+    while (!waiting_.empty()) {
+      const auto next = waiting_.front();
+      waiting_.pop_front();
+      if (next.resolve()) return;
+    }
+    taken_ = false;
+  }
+
+  bool taken_ = false;
+  std::deque<Completion<>> waiting_;
+};
+
+}  // namespace velmor
