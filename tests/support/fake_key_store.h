@@ -1,0 +1,53 @@
+#pragma once
+
+#include <map>
+#include <vector>
+
+#include "core/completion.h"
+#include "platform/keyring.h"
+
+namespace velmor::test {
+
+/// A keyring in memory that refuses, or keeps its callers waiting, when the test says so.
+class FakeKeyStore : public OfflineKeyStore {
+ public:
+  std::map<std::string, Bytes> items;
+  bool refusesReading = false;
+  bool refusesWriting = false;
+  /// What was asked, in order, such as "load key.1".
+  std::vector<std::string> calls;
+
+  /// Holds all answers back until `release`.
+  void hold() { gate_ = {}; }
+  void release() { gate_.resolve(); }
+
+  Task<std::optional<Bytes>> load(std::string account) override {
+    co_await answer("load " + account, refusesReading);
+    const auto item = items.find(account);
+    if (item == items.end()) co_return std::nullopt;
+    co_return item->second;
+  }
+  Task<> store(Bytes secret, std::string account) override {
+    co_await answer("store " + account, refusesWriting);
+    items[account] = std::move(secret);
+  }
+  Task<> remove(std::string account) override {
+    co_await answer("remove " + account, refusesWriting);
+    items.erase(account);
+  }
+
+ private:
+  Task<> answer(std::string call, const bool& refuses) {
+    calls.push_back(std::move(call));
+    co_await gate_.wait();
+    if (refuses) throw KeyringUnavailable();
+  }
+
+  Completion<> gate_ = [] {
+    Completion<> open;
+    open.resolve();
+    return open;
+  }();
+};
+
+}  // namespace velmor::test
