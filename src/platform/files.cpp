@@ -8,6 +8,7 @@
 #include <system_error>
 
 #include "core/identifiers.h"
+#include "platform/open_file.h"
 
 namespace velmor {
 namespace {
@@ -15,42 +16,6 @@ namespace {
 [[noreturn]] void fail(const std::filesystem::path& path, int code = errno) {
   throw std::system_error(code, std::generic_category(), path.filename().string());
 }
-
-class OpenFile {
- public:
-  OpenFile(const std::filesystem::path& path, int flags, mode_t mode = 0)
-      : path_(path), descriptor_(::open(path.c_str(), flags | O_CLOEXEC, mode)) {
-    if (descriptor_ < 0) fail(path_);
-  }
-  ~OpenFile() { ::close(descriptor_); }
-  OpenFile(const OpenFile&) = delete;
-
-  std::uint64_t size() const {
-    struct stat status{};
-    if (::fstat(descriptor_, &status) != 0) fail(path_);
-    return static_cast<std::uint64_t>(status.st_size);
-  }
-  std::size_t read(std::span<std::uint8_t> into) const {
-    const auto count = ::read(descriptor_, into.data(), into.size());
-    if (count < 0) fail(path_);
-    return static_cast<std::size_t>(count);
-  }
-  void write(ByteView bytes) const {
-    while (!bytes.empty()) {
-      const auto count = ::write(descriptor_, bytes.data(), bytes.size());
-      if (count < 0 && errno == EINTR) continue;
-      if (count < 0) fail(path_);
-      bytes = bytes.subspan(static_cast<std::size_t>(count));
-    }
-  }
-  void sync() const {
-    if (::fsync(descriptor_) != 0) fail(path_);
-  }
-
- private:
-  const std::filesystem::path& path_;
-  int descriptor_;
-};
 
 }  // namespace
 

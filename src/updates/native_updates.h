@@ -6,6 +6,7 @@
 
 #include "core/json.h"
 #include "core/shared.h"
+#include "core/spawn.h"
 #include "platform/resources.h"
 
 namespace velmor {
@@ -17,7 +18,8 @@ struct UpdateStatusChanged {
 /// The web build in use did not start; the page must be built anew from the one chosen instead.
 struct UpdateRollbackRequired {};
 
-/// Decides which web build the main page runs: the one inside the application. Main loop only.
+/// Decides which web build the main page runs. Nothing fetches newer builds yet, so it is the one inside the
+/// application, and no check ever runs. Main loop only.
 class NativeUpdates : public Shared<NativeUpdates> {
  public:
   /// `buildRecord` is written by the release tools and may be missing.
@@ -31,11 +33,20 @@ class NativeUpdates : public Shared<NativeUpdates> {
   /// What the page and the settings window are told.
   Json status() const;
 
+  /// A check for newer builds runs only in front and with a network.
+  void setForeground(bool active) { foreground_ = active; }
+  void setNetworkAvailable(bool available) { networkAvailable_ = available; }
+  void cancelCheck() { check_.cancel(); }
+  void sessionEnded() { cancelCheck(); }
+
  private:
   std::filesystem::path buildRecord_;
   std::string nativeBuild_ = "0";
   std::string embeddedRelease_ = "embedded";
   std::optional<std::filesystem::path> selected_;
+  bool foreground_ = true;
+  bool networkAvailable_ = false;
+  Running<> check_;
 };
 
 }  // namespace velmor

@@ -1,0 +1,56 @@
+#include "platform/open_file.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <system_error>
+
+namespace velmor {
+namespace {
+
+[[noreturn]] void fail(const std::filesystem::path& path) {
+  throw std::system_error(errno, std::generic_category(), path.filename().string());
+}
+
+struct stat statusOf(int descriptor, const std::filesystem::path& path) {
+  struct stat status{};
+  if (::fstat(descriptor, &status) != 0) fail(path);
+  return status;
+}
+
+}  // namespace
+
+OpenFile::OpenFile(const std::filesystem::path& path, int flags, unsigned mode)
+    : path_(path), descriptor_(::open(path.c_str(), flags | O_CLOEXEC, mode)) {
+  if (descriptor_ < 0) fail(path_);
+}
+OpenFile::~OpenFile() { ::close(descriptor_); }
+
+bool OpenFile::isRegular() const { return S_ISREG(statusOf(descriptor_, path_).st_mode); }
+
+std::uint64_t OpenFile::size() const {
+  return static_cast<std::uint64_t>(statusOf(descriptor_, path_).st_size);
+}
+
+std::size_t OpenFile::read(std::span<std::uint8_t> into) const {
+  const auto count = ::read(descriptor_, into.data(), into.size());
+  if (count < 0) fail(path_);
+  return static_cast<std::size_t>(count);
+}
+
+void OpenFile::write(ByteView bytes) const {
+  while (!bytes.empty()) {
+    const auto count = ::write(descriptor_, bytes.data(), bytes.size());
+    if (count < 0 && errno == EINTR) continue;
+    if (count < 0) fail(path_);
+    bytes = bytes.subspan(static_cast<std::size_t>(count));
+  }
+}
+
+void OpenFile::sync() const {
+  if (::fsync(descriptor_) != 0) fail(path_);
+}
+
+}  // namespace velmor

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <span>
+
+#include "core/bytes.h"
+
+namespace velmor {
+
+/// A file by its descriptor, closed when it goes away. All failures are `std::system_error`.
+class OpenFile {
+ public:
+  /// `flags` and `mode` are those of `open`.
+  OpenFile(const std::filesystem::path& path, int flags, unsigned mode = 0);
+  ~OpenFile();
+  OpenFile(const OpenFile&) = delete;
+  OpenFile& operator=(const OpenFile&) = delete;
+
+  bool isRegular() const;
+  std::uint64_t size() const;
+  /// Gives how much was read; 0 at the end of the file.
+  std::size_t read(std::span<std::uint8_t> into) const;
+  /// Writes all of it.
+  void write(ByteView bytes) const;
+  /// Returns when the contents are on disk.
+  void sync() const;
+
+ private:
+  std::filesystem::path path_;
+  int descriptor_;
+};
+
+}  // namespace velmor
