@@ -1,20 +1,18 @@
 #include "vault/mobile_account_coordinator.h"
 
-#include <algorithm>
 #include <utility>
 
+#include "core/identifiers.h"
 #include "core/notifications.h"
 #include "core/offline_error.h"
+#include "core/text.h"
 
 namespace velmor {
 namespace {
 
-constexpr int kLongestOwnerId = 1024;
+constexpr std::size_t kLongestOwnerId = 1024;
 
-bool isOwnerId(const std::string& text) {
-  const auto startsCharacter = [](char byte) { return (byte & 0xC0) != 0x80; };
-  return !text.empty() && std::ranges::count_if(text, startsCharacter) <= kLongestOwnerId;
-}
+bool isOwnerId(const std::string& text) { return !text.empty() && characterCount(text) <= kLongestOwnerId; }
 
 std::string keyItem(const std::string& directoryName) { return "key." + directoryName; }
 
