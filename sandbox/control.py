@@ -3,12 +3,18 @@
 from web import Reply, json_reply
 
 
-def routes(hosts, failures, journal):
+def routes(server, people, tokens):
+    failures, journal = server.failures, server.journal
+
     def add_failure(request):
         try:
             failures.add(request.json)
         except ValueError as problem:
             return json_reply({"message": str(problem)}, 400)
+        return Reply(204)
+
+    def add_user(request):
+        people.add(**request.json)
         return Reply(204)
 
     def done(action):
@@ -20,12 +26,17 @@ def routes(hosts, failures, journal):
     def reset():
         failures.clear()
         journal.clear()
+        people.reset()
 
     return {
-        "GET /health": lambda _: json_reply({"ready": True, "hosts": sorted(hosts)}),
+        "GET /health": lambda _: json_reply({"ready": True, "hosts": sorted(server.hosts)}),
         "POST /reset": done(reset),
         "GET /requests": lambda _: json_reply(journal.list()),
         "GET /failures": lambda _: json_reply(failures.list()),
         "POST /failures": add_failure,
         "DELETE /failures": done(failures.clear),
+        "GET /mailbox": lambda request: json_reply(people.mailbox(request.query.get("to"))),
+        "POST /users": add_user,
+        "POST /sessions/end": done(tokens.end_all),
+        "POST /codes/expire": done(people.expire_codes),
     }

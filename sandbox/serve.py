@@ -12,10 +12,17 @@ import threading
 
 import control
 from authority import Authority
-from failures import Failures
-from hosts import service_web
-from server import Journal, Server
-from store import write_private
+from hosts import identity_pool, service_web
+from hosts.sign_in_pages import PROVIDER_HOST, SignInPages
+from hosts.user_pool import UserPool
+from people import People
+from server import Server
+from settings import read_settings
+from sign_ins import SignIns
+from store import Store, write_private
+from tokens import Tokens
+
+CONFIGURATION = pathlib.Path(__file__).parents[1] / "resources" / "MobileConfiguration.json"
 
 
 def main():
@@ -27,24 +34,44 @@ def main():
         fcntl.flock(lock, fcntl.LOCK_EX | fcntl.LOCK_NB)
     except BlockingIOError:
         sys.exit(f"Another sandbox runs in {folder}")
-
-    hosts = {arguments.service_host: service_web.routes()}
-    failures, journal = Failures(), Journal()
-    authority = Authority(folder, hosts)
-    server = Server(arguments.port, authority, hosts, control.routes(hosts, failures, journal), failures, journal)
-
     ready = folder / "sandbox.json"
+    ready.unlink(missing_ok=True)
+
+    server = build(folder, arguments)
+    for number in (signal.SIGTERM, signal.SIGINT):
+        signal.signal(number, lambda *_: threading.Thread(target=server.shutdown).start())
     write_private(ready, json.dumps({
         "proxy": server.address,
-        "authority": str(authority.certificate),
-        "certificates": str(authority.certificates),
+        "authority": str(server.authority.certificate),
+        "certificates": str(server.authority.certificates),
         "process": os.getpid(),
     }, indent=2).encode())
     print(f"The sandbox listens at {server.address}", file=sys.stderr, flush=True)
-    for number in (signal.SIGTERM, signal.SIGINT):
-        signal.signal(number, lambda *_: threading.Thread(target=server.shutdown).start())
     server.serve_forever(poll_interval=0.05)
     ready.unlink()
+
+
+def build(folder, arguments):
+    settings = read_settings(arguments.configuration, arguments.service_host, arguments.identity_endpoint)
+    store = Store(folder / "state.json")
+    with store:
+        people = People(store.data, settings.user_pool)
+    tokens = Tokens(folder / "tokens.key", store.data, settings)
+    hosts = build_hosts(settings, people, tokens)
+    server = Server(arguments.port, Authority(folder, hosts), store, hosts)
+    server.control = control.routes(server, people, tokens)
+    return server
+
+
+def build_hosts(settings, people, tokens):
+    pages = SignInPages(settings, people, tokens)
+    return {
+        settings.service_host: service_web.routes(),
+        settings.sign_in_host: pages.routes(),
+        PROVIDER_HOST: pages.provider_routes(),
+        settings.user_pool_host: UserPool(settings, people, tokens, SignIns(people, tokens)).routes(),
+        settings.identity_pool_host: identity_pool.routes(settings, tokens),
+    }
 
 
 def read_arguments():
@@ -52,6 +79,10 @@ def read_arguments():
     parser.add_argument("--state", type=pathlib.Path, required=True, metavar="FOLDER", help="where everything is kept")
     parser.add_argument("--port", type=int, default=0, help="loopback port; a free one by default")
     parser.add_argument("--service-host", default="app.velmor.test", help="host of the service's web application")
+    parser.add_argument("--identity-endpoint", default="cognito-idp.{region}.identity.test",
+                        help="host of the identity provider's user pools")
+    parser.add_argument("--configuration", type=pathlib.Path, default=CONFIGURATION, metavar="FILE",
+                        help="the program's MobileConfiguration.json")
     return parser.parse_args()
 
 

@@ -8,27 +8,28 @@ import sys
 import time
 import traceback
 
-from failures import Hangup, Silence
-from web import Request, find, json_reply
+from failures import Failures, Hangup, Silence
+from web import Missing, Request, find, json_reply
 
 LARGEST_BODY = 64 * 1024 * 1024
 LONGEST_SILENCE = 600
 
 
 class Server(socketserver.ThreadingTCPServer):
-    """`hosts` maps each name to its routes; requests that are not proxied go to `control`."""
+    """`hosts` maps each name to its routes; `control` has those for requests that are not proxied."""
 
     allow_reuse_address = True
     daemon_threads = True
     request_queue_size = 128
 
-    def __init__(self, port, authority, hosts, control, failures, journal):
+    def __init__(self, port, authority, store, hosts):
         super().__init__(("127.0.0.1", port), Connection)
         self.authority = authority
+        self.store = store
         self.hosts = hosts
-        self.control = control
-        self.failures = failures
-        self.journal = journal
+        self.control = {}
+        self.failures = Failures()
+        self.journal = Journal()
 
     @property
     def address(self):
@@ -117,7 +118,10 @@ class Connection(http.server.BaseHTTPRequestHandler):
         if handler is None:
             return json_reply({"message": "Not found"}, 404)
         try:
-            return handler(request)
+            with self.server.store:
+                return handler(request)
+        except Missing as field:
+            return json_reply({"message": f"{field} is missing"}, 400)
         except Exception:
             report_fault()
             return json_reply({"message": "The sandbox failed; its log says where"}, 500)

@@ -19,22 +19,21 @@ def write_private(path: pathlib.Path, data: bytes):
 
 
 class Store:
-    """A tree of plain values. `with store as data:` holds it alone; what changed is on disk afterwards,
-    also when the block raises, because a refused request may have counted an attempt."""
+    """`data` is a tree of plain values for whoever holds the store (`with store:`). Each request is answered
+    holding it, so hosts need no locks; what they changed is on disk before the answer leaves."""
 
     def __init__(self, path: pathlib.Path):
         self._path = path
-        self._lock = threading.RLock()
+        self._lock = threading.Lock()
         self._written = path.read_bytes() if path.exists() else b"{}"
-        self._data = json.loads(self._written)
+        self.data = json.loads(self._written)
 
     def __enter__(self):
         self._lock.acquire()
-        return self._data
 
     def __exit__(self, *failure):
         try:
-            text = json.dumps(self._data, indent=1, sort_keys=True).encode()
+            text = json.dumps(self.data, indent=1, sort_keys=True).encode()
             if text != self._written:
                 write_private(self._path, text)
                 self._written = text

@@ -15,6 +15,15 @@ SAYABLE = {"action", "bytes", "identity_provider", "response_type", "to"}
 BLOCK = memoryview(bytes(range(256)) * 4096)
 
 
+class Missing(Exception):
+    """The request lacks this field."""
+
+
+class Fields(dict):
+    def __missing__(self, name):
+        raise Missing(name)
+
+
 @dataclasses.dataclass
 class Request:
     method: str
@@ -39,10 +48,10 @@ class Request:
     def json(self):
         """The body as an object; an empty one when it is anything else."""
         try:
-            value = json.loads(self.body or b"{}")
+            value = json.loads(self.body, object_hook=Fields)
         except ValueError:
-            return {}
-        return value if isinstance(value, dict) else {}
+            value = None
+        return value if isinstance(value, Fields) else Fields()
 
     @property
     def bearer(self):
@@ -140,4 +149,4 @@ def find(routes, method, path):
 
 
 def _fields(text):
-    return dict(urllib.parse.parse_qsl(text, keep_blank_values=True))
+    return Fields(urllib.parse.parse_qsl(text, keep_blank_values=True))

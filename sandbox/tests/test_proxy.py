@@ -1,89 +1,15 @@
-"""Drives the sandbox from outside, as the program does: through its proxy, with its authority."""
+"""The proxy, its certificates and what switches on failures."""
 
 import http.client
 import json
 import pathlib
-import signal
 import ssl
 import subprocess
 import sys
 import tempfile
-import time
 import unittest
 
-SERVE = pathlib.Path(__file__).with_name("serve.py")
-
-
-class Sandbox:
-    def __init__(self, folder):
-        self.folder = pathlib.Path(folder)
-        self.start()
-
-    def start(self):
-        self.log = open(self.folder / "log", "ab")
-        self.process = subprocess.Popen([sys.executable, SERVE, "--state", self.folder], stderr=self.log)
-        ready = self.folder / "sandbox.json"
-        deadline = time.monotonic() + 20
-        while not ready.exists():
-            if self.process.poll() is not None or time.monotonic() > deadline:
-                raise AssertionError((self.folder / "log").read_text())
-            time.sleep(0.02)
-        self.ready = json.loads(ready.read_text())
-        self.port = int(self.ready["proxy"].rpartition(":")[2])
-
-    def stop(self):
-        self.process.send_signal(signal.SIGTERM)
-        status = self.process.wait(10)
-        self.log.close()
-        return status
-
-    def connect(self, host, authority=None, timeout=10):
-        trust = ssl.create_default_context(cafile=authority or self.ready["authority"])
-        connection = http.client.HTTPSConnection("127.0.0.1", self.port, context=trust, timeout=timeout)
-        connection.set_tunnel(host, 443)
-        return connection
-
-    def ask(self, method, address, body=None, headers=None, **options):
-        """One request on a connection of its own: status, headers, body (read as JSON where it is)."""
-        host, slash, path = address.removeprefix("https://").partition("/")
-        connection = self.connect(host, **options)
-        try:
-            return exchange(connection, method, slash + path, body, headers)
-        finally:
-            connection.close()
-
-    def control(self, method, path, body=None):
-        connection = http.client.HTTPConnection("127.0.0.1", self.port, timeout=10)
-        try:
-            return exchange(connection, method, path, body)[2]
-        finally:
-            connection.close()
-
-
-def exchange(connection, method, path, body=None, headers=None):
-    if isinstance(body, dict):
-        body = json.dumps(body)
-    connection.request(method, path, body, headers or {})
-    answer = connection.getresponse()
-    content = answer.read()
-    if "json" in answer.headers.get("Content-Type", ""):
-        content = json.loads(content)
-    return answer.status, answer.headers, content
-
-
-class SandboxTest(unittest.TestCase):
-    @classmethod
-    def setUpClass(cls):
-        cls.folder = tempfile.TemporaryDirectory()
-        cls.sandbox = Sandbox(cls.folder.name)
-
-    @classmethod
-    def tearDownClass(cls):
-        cls.sandbox.stop()
-        cls.folder.cleanup()
-
-    def setUp(self):
-        self.sandbox.control("POST", "/reset")
+from driver import SERVE, Sandbox, SandboxTest, exchange
 
 
 class ProxyTest(SandboxTest):

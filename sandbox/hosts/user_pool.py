@@ -1,0 +1,136 @@
+"""The identity provider's user pool: the operations of its public protocol that a client may call."""
+
+from people import Refusal
+from sign_ins import check_password, masked
+from web import Missing, json_reply
+
+KIND = "application/x-amz-json-1.1"
+
+
+class UserPool:
+    def __init__(self, settings, people, tokens, sign_ins):
+        self._settings = settings
+        self._people = people
+        self._tokens = tokens
+        self._sign_ins = sign_ins
+        self._operations = {
+            "SignUp": self._sign_up,
+            "ConfirmSignUp": self._confirm_sign_up,
+            "ResendConfirmationCode": self._resend_code,
+            "InitiateAuth": self._initiate,
+            "RespondToAuthChallenge": self._respond,
+            "ForgotPassword": self._forgot_password,
+            "ConfirmForgotPassword": self._confirm_forgot_password,
+            "ChangePassword": self._change_password,
+            "GetUser": self._get_user,
+            "GlobalSignOut": self._sign_out_everywhere,
+            "RevokeToken": self._revoke,
+        }
+
+    def routes(self):
+        return {
+            "POST /": self._answer,
+            f"GET /{self._settings.user_pool}/.well-known/jwks.json": lambda _: json_reply(self._tokens.key_set()),
+        }
+
+    def _answer(self, request):
+        operation = self._operations.get(request.operation)
+        if operation is None or request.headers.get("Content-Type") != KIND:
+            return refuse(Refusal("UnknownOperationException", "Unknown operation"))
+        try:
+            if request.json.get("ClientId", self._settings.client) != self._settings.client:
+                raise Refusal("ResourceNotFoundException", "User pool client does not exist.")
+            return json_reply(operation(request.json), kind=KIND)
+        except Missing as field:
+            return refuse(Refusal("InvalidParameterException", f"Missing required parameter {field}"))
+        except Refusal as refusal:
+            return refuse(refusal)
+
+    def _sign_up(self, given):
+        attributes = {entry["Name"]: entry["Value"] for entry in given.get("UserAttributes", ())}
+        if "@" not in given["Username"]:
+            raise Refusal("InvalidParameterException", "Username should be an email.")
+        check_password(given["Password"])
+        if self._people.find(given["Username"]):
+            raise Refusal("UsernameExistsException", "An account with the given email already exists.")
+        user = self._people.add(given["Username"], given["Password"], attributes.get("name"), "UNCONFIRMED")
+        return {"UserConfirmed": False, "UserSub": user["id"], **self._send(user, "sign up")}
+
+    def _confirm_sign_up(self, given):
+        user = self._user(given)
+        if user["status"] != "UNCONFIRMED":
+            raise Refusal("NotAuthorizedException", f"User cannot be confirmed. Current status is {user['status']}")
+        self._people.use_code(user, "sign up", given["ConfirmationCode"])
+        user["status"] = "CONFIRMED"
+        return {}
+
+    def _resend_code(self, given):
+        user = self._user(given)
+        if user["status"] != "UNCONFIRMED":
+            raise Refusal("InvalidParameterException", "User is already confirmed.")
+        return self._send(user, "sign up")
+
+    def _initiate(self, given):
+        values = given["AuthParameters"]
+        if given["AuthFlow"] == "USER_SRP_AUTH":
+            return self._sign_ins.begin(values["USERNAME"], values["SRP_A"])
+        if given["AuthFlow"] in ("REFRESH_TOKEN_AUTH", "REFRESH_TOKEN"):
+            return {"AuthenticationResult": self._tokens.refresh(values["REFRESH_TOKEN"]), "ChallengeParameters": {}}
+        raise Refusal("InvalidParameterException", f"{given['AuthFlow']} flow not enabled for this client")
+
+    def _respond(self, given):
+        return self._sign_ins.answer(given["ChallengeName"], given.get("Session"), given["ChallengeResponses"])
+
+    def _forgot_password(self, given):
+        user = self._user(given)
+        if user["status"] == "UNCONFIRMED":
+            raise Refusal("InvalidParameterException",
+                          "Cannot reset password for the user as there is no registered/verified email or phone_number")
+        return self._send(user, "new password")
+
+    def _confirm_forgot_password(self, given):
+        user = self._user(given)
+        check_password(given["Password"])
+        self._people.use_code(user, "new password", given["ConfirmationCode"])
+        self._people.set_password(user, given["Password"])
+        user["status"] = "CONFIRMED"
+        return {}
+
+    def _change_password(self, given):
+        user = self._tokens.user_of_access_token(given["AccessToken"])
+        if "verifier" not in user or not self._people.has_password(user, given["PreviousPassword"]):
+            raise Refusal("NotAuthorizedException", "Incorrect username or password.")
+        check_password(given["ProposedPassword"])
+        self._people.set_password(user, given["ProposedPassword"])
+        return {}
+
+    def _get_user(self, given):
+        user = self._tokens.user_of_access_token(given["AccessToken"])
+        attributes = {"sub": user["id"], "email_verified": "true", **user["attributes"]}
+        return {"Username": user["id"],
+                "UserAttributes": [{"Name": name, "Value": value} for name, value in attributes.items()]}
+
+    def _sign_out_everywhere(self, given):
+        self._tokens.end_all(self._tokens.user_of_access_token(given["AccessToken"])["id"])
+        return {}
+
+    def _revoke(self, given):
+        self._tokens.end(given["Token"])
+        return {}
+
+    def _user(self, given):
+        user = self._people.find(given["Username"])
+        if user is None:
+            raise Refusal("UserNotFoundException", "Username/client id combination not found.")
+        return user
+
+    def _send(self, user, purpose):
+        self._people.send_code(user, purpose)
+        return {"CodeDeliveryDetails": {"AttributeName": "email", "DeliveryMedium": "EMAIL",
+                                        "Destination": masked(user["attributes"]["email"])}}
+
+
+def refuse(refusal):
+    reply = json_reply({"__type": refusal.kind, "message": refusal.message}, 400, KIND)
+    reply.headers["x-amzn-ErrorType"] = refusal.kind
+    return reply
