@@ -17,6 +17,10 @@ def routes(server, people, tokens):
         people.add(**request.json)
         return Reply(204)
 
+    def erase(request):
+        people.erase(people.find(request.json["email"]))
+        return Reply(204)
+
     def done(action):
         def handler(_):
             action()
@@ -37,6 +41,7 @@ def routes(server, people, tokens):
         "DELETE /failures": done(failures.clear),
         "GET /mailbox": lambda request: json_reply(people.mailbox(request.query.get("to"))),
         "POST /users": add_user,
+        "POST /users/erase": erase,
         "POST /sessions/end": done(tokens.end_all),
         "POST /codes/expire": done(people.expire_codes),
     }

@@ -6,14 +6,16 @@ import uuid
 
 import srp
 
+FORMAT = 1  # a higher one starts every sandbox afresh
 CODE_LIFETIME = 24 * 3600
 
 NEWCOMERS = (
-    {"email": "ada@example.test", "name": "Ada Lovelace"},
-    {"email": "grace@example.test", "name": "Grace Hopper", "challenge": "SMS_MFA"},
+    {"email": "ada@example.test", "name": "Ada Lovelace", "firm": "owner"},
+    {"email": "grace@example.test", "name": "Grace Hopper", "firm": "member", "challenge": "SMS_MFA"},
     {"email": "alan@example.test", "name": "Alan Turing", "status": "FORCE_CHANGE_PASSWORD"},
 )
 PASSWORD = "Sandbox-Pass-1"
+PHONE = "+15555550100"
 
 
 class Refusal(Exception):
@@ -31,27 +33,28 @@ class People:
     def __init__(self, data, pool):
         self.pool_name = pool.partition("_")[2]
         self._data = data
-        if self._data.get("pool") != pool:  # passwords are bound to it
-            self.reset(pool)
+        self._made_for = f"{FORMAT} {pool}"  # passwords are bound to their pool
+        if data.get("made for") != self._made_for:
+            self.reset()
 
-    def reset(self, pool=None):
-        pool = pool or self._data["pool"]
+    def reset(self):
         self._data.clear()
-        self._data.update(pool=pool, users={}, sessions={}, mailbox=[])
+        self._data.update({"made for": self._made_for}, users={}, sessions={}, mailbox=[], erased=[])
         for newcomer in NEWCOMERS:
             self.add(password=PASSWORD, **newcomer)
 
-    def add(self, email, password, name=None, status="CONFIRMED", challenge=None, phone="+15555550100"):
+    def add(self, email, password, name=None, status="CONFIRMED", challenge=None, firm=None):
         """Replaces whoever had this address."""
         known = self.find(email)
         if known:
             self.remove(known)
-        attributes = {"email": email, "name": name, "phone_number": phone if challenge == "SMS_MFA" else None}
+        attributes = {"email": email, "name": name, "phone_number": PHONE if challenge == "SMS_MFA" else None}
         user = {
             "id": str(uuid.uuid4()),
             "attributes": {key: value for key, value in attributes.items() if value},
             "status": status,
             "challenge": challenge,
+            "firm": firm,
             "codes": {},
         }
         self.set_password(user, password)
@@ -60,7 +63,7 @@ class People:
 
     def federated(self, provider, email, name):
         """The user behind an account at another provider; not the one who signs in with a password."""
-        known = next((user for user in self._data["users"].values()
+        known = next((user for user in self.all()
                       if user.get("provider") == provider and user["attributes"]["email"] == email), None)
         if known:
             return known
@@ -74,17 +77,29 @@ class People:
         self._data["users"][user["id"]] = user
         return user
 
+    def all(self):
+        return list(self._data["users"].values())
+
     def find(self, name):
         """By e-mail address or by id; None when there is nobody."""
         if name in self._data["users"]:
             return self._data["users"][name]
-        return next((user for user in self._data["users"].values()
+        return next((user for user in self.all()
                      if user["attributes"]["email"].lower() == str(name).lower() and "provider" not in user), None)
 
     def remove(self, user):
         del self._data["users"][user["id"]]
         self._data["sessions"] = {name: session for name, session in self._data["sessions"].items()
                                   if session["user"] != user["id"]}
+
+    def erase(self, user):
+        """Removes somebody for good; the service can still tell that they were here."""
+        self._data["erased"] += [user["id"], *user.get("proofs", ())]
+        self.remove(user)
+
+    def is_erased(self, mark):
+        """`mark` is an id or a proof that was registered for it."""
+        return mark in self._data["erased"]
 
     def set_password(self, user, password):
         salt = secrets.randbits(128)
@@ -110,7 +125,7 @@ class People:
         del user["codes"][purpose]
 
     def expire_codes(self):
-        for user in self._data["users"].values():
+        for user in self.all():
             for code in user["codes"].values():
                 code["until"] = 0
 

@@ -12,7 +12,8 @@ import threading
 
 import control
 from authority import Authority
-from hosts import identity_pool, service_web
+from hosts import content_api, identity_pool, service_web
+from hosts.account_api import AccountApi
 from hosts.sign_in_pages import PROVIDER_HOST, SignInPages
 from hosts.user_pool import UserPool
 from people import People
@@ -67,6 +68,7 @@ def build_hosts(settings, people, tokens):
     pages = SignInPages(settings, people, tokens)
     return {
         settings.service_host: service_web.routes(),
+        settings.api_host: {**AccountApi(people, tokens).routes(), **content_api.routes()},
         settings.sign_in_host: pages.routes(),
         PROVIDER_HOST: pages.provider_routes(),
         settings.user_pool_host: UserPool(settings, people, tokens, SignIns(people, tokens)).routes(),

@@ -1,14 +1,13 @@
 """The one port: an HTTP proxy that is itself every host it leads to."""
 
-import collections
 import http.server
 import socketserver
 import ssl
 import sys
-import time
 import traceback
 
 from failures import Failures, Hangup, Silence
+from journal import Journal
 from web import Missing, Request, find, json_reply
 
 LARGEST_BODY = 64 * 1024 * 1024
@@ -114,7 +113,7 @@ class Connection(http.server.BaseHTTPRequestHandler):
         return Request(self.command, self.host, self.path, self.headers, self.rfile.read(int(length)))
 
     def _run(self, routes, request):
-        handler = find(routes, request.method, request.path)
+        handler = find(routes, request)
         if handler is None:
             return json_reply({"message": "Not found"}, 404)
         try:
@@ -156,28 +155,6 @@ class Connection(http.server.BaseHTTPRequestHandler):
 
     def log_message(self, *_):
         """The journal logs; the base class would print whole addresses with their secrets."""
-
-
-class Journal:
-    """The latest requests, without their secrets."""
-
-    def __init__(self):
-        self._entries = collections.deque(maxlen=1000)
-
-    def begin(self, request):
-        entry = {"time": time.time(), "request": request.label, "bearer": request.bearer_digest, "status": None}
-        self._entries.append(entry)
-        return entry
-
-    def answered(self, entry, status):
-        entry["status"] = status
-        print(status, entry["request"], file=sys.stderr, flush=True)
-
-    def list(self):
-        return list(self._entries.copy())
-
-    def clear(self):
-        self._entries.clear()
 
 
 def report_fault():

@@ -139,9 +139,11 @@ def escape(text):
     return html.escape(str(text), quote=True)
 
 
-def find(routes, method, path):
-    """The function for "METHOD /path", or for the longest "METHOD /start*" that fits."""
-    wanted = f"{'GET' if method == 'HEAD' else method} {path}"
+def find(routes, request):
+    """The function for "METHOD /path" or "METHOD /path?action=…", or for the longest "METHOD /start*" that fits."""
+    method = "GET" if request.method == "HEAD" else request.method
+    action = f"?action={request.query['action']}" if "action" in request.query else ""
+    wanted = f"{method} {request.path}{action}"
     if wanted in routes:
         return routes[wanted]
     starts = [route for route in routes if route.endswith("*") and wanted.startswith(route[:-1])]

@@ -2,7 +2,6 @@
 
 import base64
 import hashlib
-import urllib.parse
 
 from people import Refusal
 from tickets import Tickets

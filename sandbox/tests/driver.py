@@ -10,7 +10,12 @@ import sys
 import tempfile
 import time
 import unittest
+import urllib.parse
 
+from identity_client import IdentityClient
+
+CONFIGURATION = pathlib.Path(__file__).parents[2] / "resources" / "MobileConfiguration.json"
+PASSWORD = "Sandbox-Pass-1"
 SERVE = pathlib.Path(__file__).parents[1] / "serve.py"
 
 
@@ -84,3 +89,9 @@ class SandboxTest(unittest.TestCase):
 
     def setUp(self):
         self.sandbox.control("POST", "/reset")
+        self.configuration = json.loads(CONFIGURATION.read_text())["cognito"]
+        self.identity = IdentityClient(self.sandbox, self.configuration)
+
+    def code(self, to):
+        """The latest code sent to this address."""
+        return self.sandbox.control("GET", f"/mailbox?to={urllib.parse.quote(to)}")[-1]["code"]

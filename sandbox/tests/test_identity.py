@@ -3,27 +3,13 @@
 import base64
 import hashlib
 import json
-import pathlib
 import urllib.parse
 
-from driver import SandboxTest
-from identity_client import IdentityClient, password_key
-
-CONFIGURATION = pathlib.Path(__file__).parents[2] / "resources" / "MobileConfiguration.json"
-PASSWORD = "Sandbox-Pass-1"
+from driver import PASSWORD, SandboxTest
+from identity_client import password_key
 
 
-class IdentityTest(SandboxTest):
-    def setUp(self):
-        super().setUp()
-        self.configuration = json.loads(CONFIGURATION.read_text())["cognito"]
-        self.identity = IdentityClient(self.sandbox, self.configuration)
-
-    def code(self, to):
-        return self.sandbox.control("GET", f"/mailbox?to={urllib.parse.quote(to)}")[-1]["code"]
-
-
-class UserPoolTest(IdentityTest):
+class UserPoolTest(SandboxTest):
     def test_the_password_key_is_the_one_that_the_providers_own_client_computes(self):
         key = password_key(0xB3, 0xFEDCBA9876543210, 0x8001, "VelmorTest", "user-1", PASSWORD)
         self.assertEqual(key.hex(), "632db69a328b7cf822fe2122959bb2ec")
@@ -123,7 +109,7 @@ class UserPoolTest(IdentityTest):
         self.assertFalse([secret for secret in secrets if secret in told])
 
 
-class SignInPagesTest(IdentityTest):
+class SignInPagesTest(SandboxTest):
     def authorize(self, **more):
         challenge = base64.urlsafe_b64encode(hashlib.sha256(b"v" * 43).digest()).rstrip(b"=").decode()
         query = {"response_type": "code", "client_id": self.identity.client, "redirect_uri": "velmorlaw://callback",

@@ -62,10 +62,10 @@ class ProxyTest(SandboxTest):
             self.assertEqual(headers.get("Content-Length"), "3000001" if announced else None)
 
     def test_requests_are_listed_without_their_secrets(self):
-        self.sandbox.ask("GET", "https://app.velmor.test/?action=look&code=marker-1",
+        self.sandbox.ask("GET", "https://app.velmor.test/?bytes=1&code=marker-1",
                          headers={"Authorization": "Bearer marker-2"})
         requests = self.sandbox.control("GET", "/requests")
-        self.assertEqual(requests[-1]["request"], "GET https://app.velmor.test/?action=look&code=…")
+        self.assertEqual(requests[-1]["request"], "GET https://app.velmor.test/?bytes=1&code=…")
         self.assertEqual(len(requests[-1]["bearer"]), 12)
         self.assertNotIn("marker", json.dumps(requests) + (self.sandbox.folder / "log").read_text())
 
