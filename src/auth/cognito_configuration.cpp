@@ -1,7 +1,5 @@
 #include "auth/cognito_configuration.h"
 
-#include <glib.h>
-
 #include <algorithm>
 #include <set>
 #include <utility>
@@ -54,7 +52,7 @@ NativeCognitoConfiguration NativeCognitoConfiguration::parse(std::string_view te
   const auto authDomain = form.at("authDomain").get<std::string>();
   const auto configuration = read(form.at("cognito"));
   configuration.validate();
-  require(g_ascii_strcasecmp(authDomain.c_str(), configuration.domain.c_str()) == 0, "authDomain");
+  require(asciiLowerCased(authDomain) == asciiLowerCased(configuration.domain), "authDomain");
   return configuration;
 }
 

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "core/text.h"
+#include "core/identifiers.h"
 #include "platform/files.h"
 
 namespace velmor {
@@ -34,7 +34,7 @@ std::filesystem::path NativeUpdates::launchURL(std::filesystem::path embedded, s
   if (!selected_) {
     nativeBuild_ = std::move(nativeBuild);
     const auto archive = optionalText(readRecord(buildRecord_), "otaArtifactSHA256");
-    embeddedRelease_ = archive && matches(*archive, "[0-9a-f]{64}")
+    embeddedRelease_ = archive && isSha256Hex(*archive)
                            ? *archive
                            : releaseOf(readRecord(embedded / "velmor-web-build.json"));
     selected_ = std::move(embedded);

@@ -2,12 +2,12 @@
 
 #include <gio/gio.h>
 
-#include <cstdint>
+#include <cstddef>
 #include <filesystem>
 #include <memory>
+#include <set>
 #include <string>
 #include <string_view>
-#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -16,29 +16,33 @@
 
 namespace velmor {
 
-/// A file of the web build on its way to the page.
+/// A file of the web build, read whole, for one answer to the page.
 struct WebFile {
   std::string mimeType;
-  std::int64_t length = 0;
+  std::size_t length = 0;
   Ref<GInputStream> body;
-  /// All response headers, `Content-Type` and `Content-Length` included.
+
+  /// All headers of the answer, type and length included.
   std::vector<std::pair<std::string, std::string>> headers() const;
 };
 
-/// A web build on disk whose every file is the one its list names. Only those files are served.
+/// A web build on disk whose every file is the one that the build's own list names. Only those are served.
 class WebBuild {
  public:
-  /// Checks the build below `root` on all cores; the session may have moved on meanwhile. Throws
-  /// `UpdateFailure`, also when a file is missing or cannot be read.
+  /// Checks the build below `root` with all cores. Throws `UpdateFailure`, also for what cannot be read.
   static Task<std::shared_ptr<const WebBuild>> verify(std::filesystem::path root);
 
-  /// The file for a request of the page, "index.html" for its own routes. Whatever may not be served fails
-  /// with `OfflineError::unauthorized` or, for a path no build may hold, `UpdateFailure`.
+  /// The file for a request of the page; "index.html" for the routes of the page's own router. Throws for
+  /// everything else: what failed is not for the page to know. Any thread, but it waits for the disk, so call
+  /// it on a worker.
   WebFile serve(std::string_view method, std::string_view url) const;
 
  private:
+  WebBuild(std::filesystem::path root, std::set<std::string> paths)
+      : root_(std::move(root)), paths_(std::move(paths)) {}
+
   std::filesystem::path root_;
-  std::unordered_set<std::string> paths_;
+  std::set<std::string> paths_;
 };
 
 }  // namespace velmor
