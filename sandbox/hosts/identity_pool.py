@@ -1,39 +1,48 @@
-"""The identity provider's identity pool: temporary cloud credentials for a signed-in user."""
+"""The identity provider's identity pool: temporary cloud credentials for signed-in users and for guests."""
 
 import secrets
 import time
 import uuid
 
-from hosts.user_pool import KIND, refuse
+from hosts.aws_json import answer
 from people import Refusal
-from web import json_reply
 
 
 def routes(settings, tokens):
     region = settings.identity_pool.partition(":")[0]
     provider = settings.issuer.removeprefix("https://")
 
-    def identity(request):
-        claims = tokens.read(request.json.get("Logins", {}).get(provider, ""), "id")
+    def own_identity(given):
+        """Always the same for one user; None for a guest."""
+        logins = given.get("Logins")
+        if not logins:
+            return None
+        claims = tokens.read(logins.get(provider, ""), "id")
         if claims is None:
             raise Refusal("NotAuthorizedException", "Invalid login token.")
         return f"{region}:{uuid.uuid5(uuid.NAMESPACE_URL, claims['sub'])}"
 
-    def answer(request):
-        try:
-            if request.operation == "GetId":
-                if request.json.get("IdentityPoolId") != settings.identity_pool:
-                    raise Refusal("ResourceNotFoundException", "IdentityPool not found.")
-                return json_reply({"IdentityId": identity(request)}, kind=KIND)
-            if request.operation == "GetCredentialsForIdentity":
-                if request.json.get("IdentityId") != identity(request):
-                    raise Refusal("NotAuthorizedException", "Access to Identity is forbidden.")
-                return json_reply({"IdentityId": identity(request), "Credentials": credentials()}, kind=KIND)
-            raise Refusal("UnknownOperationException", "Unknown operation")
-        except Refusal as refusal:
-            return refuse(refusal)
+    def get_id(given):
+        if given["IdentityPoolId"] != settings.identity_pool:
+            raise Refusal("ResourceNotFoundException", "IdentityPool not found.")
+        return {"IdentityId": own_identity(given) or f"{region}:{uuid.uuid4()}"}
 
-    return {"POST /": answer}
+    def get_credentials(given):
+        identity, own = given["IdentityId"], own_identity(given)
+        if identity != own and (own or not is_guest(identity)):
+            raise Refusal("NotAuthorizedException", "Access to Identity is forbidden.")
+        return {"IdentityId": identity, "Credentials": credentials()}
+
+    operations = {"GetId": get_id, "GetCredentialsForIdentity": get_credentials}
+    return {"POST /": lambda request: answer(operations, request)}
+
+
+def is_guest(identity):
+    """Guests get random names; a user's name is made from the user's id."""
+    try:
+        return uuid.UUID(identity.partition(":")[2]).version == 4
+    except ValueError:
+        return False
 
 
 def credentials():

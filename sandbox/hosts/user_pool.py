@@ -1,10 +1,9 @@
 """The identity provider's user pool: the operations of its public protocol that a client may call."""
 
+from hosts.aws_json import answer, refuse
 from people import Refusal
 from sign_ins import check_password, masked
-from web import Missing, json_reply
-
-KIND = "application/x-amz-json-1.1"
+from web import json_reply
 
 
 class UserPool:
@@ -34,17 +33,9 @@ class UserPool:
         }
 
     def _answer(self, request):
-        operation = self._operations.get(request.operation)
-        if operation is None or request.headers.get("Content-Type") != KIND:
-            return refuse(Refusal("UnknownOperationException", "Unknown operation"))
-        try:
-            if request.json.get("ClientId", self._settings.client) != self._settings.client:
-                raise Refusal("ResourceNotFoundException", "User pool client does not exist.")
-            return json_reply(operation(request.json), kind=KIND)
-        except Missing as field:
-            return refuse(Refusal("InvalidParameterException", f"Missing required parameter {field}"))
-        except Refusal as refusal:
-            return refuse(refusal)
+        if request.json.get("ClientId", self._settings.client) != self._settings.client:
+            return refuse("ResourceNotFoundException", "User pool client does not exist.")
+        return answer(self._operations, request)
 
     def _sign_up(self, given):
         attributes = {entry["Name"]: entry["Value"] for entry in given.get("UserAttributes", ())}
@@ -128,9 +119,3 @@ class UserPool:
         self._people.send_code(user, purpose)
         return {"CodeDeliveryDetails": {"AttributeName": "email", "DeliveryMedium": "EMAIL",
                                         "Destination": masked(user["attributes"]["email"])}}
-
-
-def refuse(refusal):
-    reply = json_reply({"__type": refusal.kind, "message": refusal.message}, 400, KIND)
-    reply.headers["x-amzn-ErrorType"] = refusal.kind
-    return reply

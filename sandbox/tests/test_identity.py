@@ -90,14 +90,17 @@ class UserPoolTest(SandboxTest):
         signed = pow(int.from_bytes(decoded(signature), "big"), exponent, modulus).to_bytes(256, "big")
         self.assertEqual(signed[-32:], hashlib.sha256(f"{head}.{body}".encode()).digest())
 
-    def test_an_identity_token_buys_temporary_credentials(self):
+    def test_temporary_credentials_are_for_their_owner(self):
         token = self.identity.sign_in("ada@example.test", PASSWORD)["IdToken"]
         logins = {f"cognito-idp.{self.identity.region}.identity.test/{self.configuration['userPoolId']}": token}
         pool = self.configuration["identityPoolId"]
         who = self.identity.call_identity_pool("GetId", IdentityPoolId=pool, Logins=logins)["IdentityId"]
         bought = self.identity.call_identity_pool("GetCredentialsForIdentity", IdentityId=who, Logins=logins)
         self.assertEqual(set(bought["Credentials"]), {"AccessKeyId", "SecretKey", "SessionToken", "Expiration"})
-        self.assertEqual(self.identity.call_identity_pool("GetId", IdentityPoolId=pool), "NotAuthorizedException")
+        guest = self.identity.call_identity_pool("GetId", IdentityPoolId=pool)["IdentityId"]
+        self.assertIn("Credentials", self.identity.call_identity_pool("GetCredentialsForIdentity", IdentityId=guest))
+        self.assertEqual(self.identity.call_identity_pool("GetCredentialsForIdentity", IdentityId=who),
+                         "NotAuthorizedException")
 
     def test_the_log_tells_no_secret(self):
         tokens = self.identity.sign_in("ada@example.test", PASSWORD)
