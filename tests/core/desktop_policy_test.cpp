@@ -17,7 +17,10 @@ struct Case {
 
 template <class Rule>
 void expectAnswers(Rule rule, const std::vector<Case>& cases) {
-  for (const auto& [url, accepted] : cases) EXPECT_EQ(rule(*Url::parse(url)), accepted) << url;
+  for (const auto& [text, accepted] : cases) {
+    const Url url = Url::parse(text).value();
+    EXPECT_EQ(rule(url), accepted) << text;
+  }
 }
 
 }  // namespace
