@@ -2,6 +2,7 @@
 
 #include <gio/gio.h>
 
+#include <concepts>
 #include <functional>
 #include <memory>
 #include <string>
@@ -32,7 +33,11 @@ class GlibError : public std::exception {
 class GlibCheck {
  public:
   ~GlibCheck() { g_clear_error(&error_); }
-  operator GError**() { return &error_; }
+  // A plain conversion would be preferred to the one below, and every call would seem to have failed.
+  template <std::same_as<GError**> Pointer>
+  operator Pointer() {
+    return &error_;
+  }
   explicit operator bool() const { return error_ != nullptr; }
   void raise() const {
     if (error_) throw GlibError(error_);
@@ -73,6 +78,7 @@ Task<T> gioCall(std::function<void(GCancellable*, GAsyncReadyCallback, gpointer)
     }
   };
 
+  co_await stopIfCancelled();
   const auto cancellable = Ref<GCancellable>::adopt(g_cancellable_new());
   const Completion<T> done;
   start(cancellable.get(), &Call::ready, new Call{std::move(finish), done});

@@ -1,9 +1,11 @@
 #pragma once
 
+#include <map>
 #include <optional>
 #include <string>
 
 #include "core/bytes.h"
+#include "core/clock.h"
 #include "core/task.h"
 
 namespace velmor {
@@ -25,6 +27,31 @@ class OfflineKeyStore {
   virtual Task<> store(Bytes secret, std::string account) = 0;
   /// A missing item is no failure. Throws `KeyringUnavailable`.
   virtual Task<> remove(std::string account) = 0;
+};
+
+/// Secrets in the desktop's keyring. Everything asked of it, by whichever instance, is done one after
+/// another in the order asked.
+class OfflineKeychain : public OfflineKeyStore {
+ public:
+  /// Items are found again only under the same label and service. The label is what the person reads in
+  /// the system's keyring program, and differs between editions so that their items never mix.
+  explicit OfflineKeychain(std::string label, std::string service = "law.velmor.desktop.offline.v1",
+                           Clock& clock = Clock::system())
+      : label_(std::move(label)), service_(std::move(service)), clock_(clock) {}
+
+  /// Allows the system's prompt to unlock or create the keyring once more. The program starts with one;
+  /// grant another when the person signs in or asks to retry. Without it a locked keyring is unavailable.
+  static void allowPrompt();
+
+  Task<std::optional<Bytes>> load(std::string account) override;
+  Task<> store(Bytes secret, std::string account) override;
+  Task<> remove(std::string account) override;
+
+ private:
+  std::map<std::string, std::string> attributes(const std::string& account) const;
+
+  std::string label_, service_;
+  Clock& clock_;
 };
 
 }  // namespace velmor

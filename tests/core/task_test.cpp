@@ -88,8 +88,7 @@ TEST(Spawn, KeepsTheOwnerOfAMethodAliveWhileItRuns) {
   runReady();
   EXPECT_FALSE(watched.expired());
   gate.resolve();
-  EXPECT_EQ(await([](Running<std::string> task) -> Task<std::string> { co_return co_await task; }(running)),
-            "alive!");
+  EXPECT_EQ(await(running), "alive!");
   runReady();
   EXPECT_TRUE(watched.expired());
 }
@@ -107,7 +106,7 @@ TEST(Spawn, CancellingCutsTheWaitOfAnAwaitedCallAndStays) {
   running.cancel();
   runUntil([&] { return running.ended(); });
   EXPECT_EQ(ends, 1);
-  EXPECT_THROW(await([](Running<> task) -> Task<> { co_await task; }(running)), Cancelled);
+  EXPECT_THROW(await(running), Cancelled);
 }
 
 TEST(Spawn, CancellingOneWaiterLeavesTheSharedTaskAndOtherWaiters) {
@@ -124,8 +123,7 @@ TEST(Spawn, CancellingOneWaiterLeavesTheSharedTaskAndOtherWaiters) {
   first.cancel();
   gate.resolve();
   runUntil([&] { return first.ended() && second.ended() && third.ended(); });
-  EXPECT_EQ(await([](auto task) -> Task<std::string> { co_return co_await task; }(second)),
-            await([](auto task) -> Task<std::string> { co_return co_await task; }(third)));
+  EXPECT_EQ(await(second), await(third));
 }
 
 TEST(Spawn, QuittingCancelsSessionWorkAndWaitsForLastingWork) {
@@ -163,7 +161,7 @@ TEST(Within, EndsAtTheLimitEvenIfTheWorkNeverEnds) {
   runReady();
   EXPECT_FALSE(running.ended());
   clock.turn(1ms);
-  EXPECT_THROW(await([](auto task) -> Task<int> { co_return co_await task; }(running)), TimedOut);
+  EXPECT_THROW(await(running), TimedOut);
   never.resolve();
   runReady();
 }
@@ -176,7 +174,7 @@ TEST(Within, ADeadlineInsideLastingWorkOutlivesQuitting) {
   runReady();
   cancelSessionWork();
   answer.resolve(7);
-  EXPECT_EQ(await([](auto task) -> Task<int> { co_return co_await task; }(running)), 7);
+  EXPECT_EQ(await(running), 7);
 }
 
 TEST(Turns, LetOneAtATimeThroughInOrderAndSkipWhoGaveUp) {

@@ -40,4 +40,9 @@ T await(Task<T> task, std::chrono::milliseconds limit = std::chrono::seconds(20)
   }
 }
 
+template <class T>
+T await(Running<T> running, std::chrono::milliseconds limit = std::chrono::seconds(20)) {
+  return await([](Running<T> task) -> Task<T> { co_return co_await task; }(std::move(running)), limit);
+}
+
 }  // namespace velmor::test

@@ -28,7 +28,7 @@ class Accounts : public testing::Test {
   }
   static std::string codeOf(const Running<>& ended) {
     try {
-      await([](Running<> task) -> Task<> { co_await task; }(ended));
+      await(ended);
     } catch (const OfflineError& failure) {
       return failure.code();
     }

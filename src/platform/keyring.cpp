@@ -1,0 +1,113 @@
+#include "platform/keyring.h"
+
+#include "core/turns.h"
+#include "platform/gio.h"
+#include "platform/secret_service.h"
+
+namespace velmor {
+namespace {
+
+// One prompt answers every caller, whichever instance asked first.
+struct Access {
+  Turns turns;
+  bool mayPrompt = true;
+};
+Access& access() {
+  static auto* access = new Access;
+  return *access;
+}
+
+void takePrompt() {
+  if (!std::exchange(access().mayPrompt, false)) throw KeyringUnavailable();
+}
+
+/// An open keyring. Services differ in whether they show the items of a locked collection, so only an
+/// unlocked one can tell that an item does not exist.
+class Keyring {
+ public:
+  explicit Keyring(Clock& clock) : service_(clock) {}
+
+  Task<> open() {
+    co_await service_.connect();
+    collection_ = co_await service_.defaultCollection();
+    if (collection_ && secret_collection_get_locked(collection_.get())) co_await unlock(collection_.get());
+  }
+
+  Task<Ref<SecretItem>> find(SecretServiceCalls::Attributes attributes) {
+    const auto item = co_await service_.find(attributes);
+    if (item && secret_item_get_locked(item.get())) co_await unlock(item.get());
+    co_return item;
+  }
+
+  Task<> create(SecretServiceCalls::Attributes attributes, std::string label, Bytes secret) {
+    if (!collection_) {
+      takePrompt();
+      collection_ = co_await service_.createDefaultCollection();
+    }
+    co_await service_.create(collection_, attributes, label, secret);
+  }
+
+  SecretServiceCalls& service() { return service_; }
+
+ private:
+  Task<> unlock(gpointer object) {
+    takePrompt();
+    const bool unlocked = co_await service_.unlock(Ref<GDBusProxy>::keep(G_DBUS_PROXY(object)));
+    if (!unlocked) throw KeyringUnavailable();
+  }
+
+  SecretServiceCalls service_;
+  Ref<SecretCollection> collection_;
+};
+
+/// Runs one operation on the open keyring in its turn; whatever the service answers but a result is one
+/// failure for us.
+template <class T>
+Task<T> withKeyring(Clock& clock, AsyncFunction<T(Keyring&)> operation) {
+  const auto turn = co_await access().turns.next();
+  Keyring keyring(clock);
+  try {
+    co_await keyring.open();
+    co_return co_await operation(keyring);
+  } catch (const GlibError&) {
+    throw KeyringUnavailable();
+  } catch (const TimedOut&) {
+    throw KeyringUnavailable();
+  }
+}
+
+}  // namespace
+
+void OfflineKeychain::allowPrompt() { access().mayPrompt = true; }
+
+std::map<std::string, std::string> OfflineKeychain::attributes(const std::string& account) const {
+  return {{"application", label_}, {"service", service_}, {"account", account}};
+}
+
+Task<std::optional<Bytes>> OfflineKeychain::load(std::string account) {
+  co_return co_await withKeyring<std::optional<Bytes>>(
+      clock_, [item = attributes(account)](Keyring& keyring) -> Task<std::optional<Bytes>> {
+        const auto found = co_await keyring.find(item);
+        if (!found) co_return std::nullopt;
+        co_return co_await keyring.service().read(found);
+      });
+}
+
+Task<> OfflineKeychain::store(Bytes secret, std::string account) {
+  co_await withKeyring<void>(
+      clock_, [item = attributes(account), label = label_, secret](Keyring& keyring) -> Task<> {
+        if (const auto found = co_await keyring.find(item)) {
+          co_await keyring.service().write(found, secret);
+        } else {
+          co_await keyring.create(item, label, secret);
+        }
+      });
+}
+
+Task<> OfflineKeychain::remove(std::string account) {
+  co_await withKeyring<void>(clock_, [item = attributes(account)](Keyring& keyring) -> Task<> {
+    if (const auto found = co_await keyring.find(item)) co_await keyring.service().remove(found);
+  });
+}
+
+}  // namespace velmor

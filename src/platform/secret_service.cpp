@@ -1,0 +1,151 @@
+#include "platform/secret_service.h"
+
+#include <chrono>
+#include <functional>
+#include <utility>
+
+#include "platform/gio.h"
+
+using namespace std::chrono_literals;
+
+namespace velmor {
+namespace {
+
+// The service may have to be started first, on a machine that is busy logging in.
+constexpr auto kAnswerLimit = 10s;
+constexpr auto kPromptLimit = 5min;
+
+using Start = std::function<void(GCancellable*, GAsyncReadyCallback, gpointer)>;
+
+// `start` may run after its caller has given up, so it holds what it uses.
+template <class T>
+Task<T> call(Clock& clock, Start start, std::function<T(GObject*, GAsyncResult*, GError**)> finish,
+             Clock::Duration limit = kAnswerLimit) {
+  co_return co_await within(clock, limit, gioCall<T>(std::move(start), std::move(finish)));
+}
+
+Owned<GHashTable, g_hash_table_unref> tableOf(const SecretServiceCalls::Attributes& attributes) {
+  Owned<GHashTable, g_hash_table_unref> table(g_hash_table_new_full(g_str_hash, g_str_equal, g_free, g_free));
+  for (const auto& [name, value] : attributes) {
+    g_hash_table_insert(table.get(), g_strdup(name.c_str()), g_strdup(value.c_str()));
+  }
+  return table;
+}
+
+Owned<SecretValue, secret_value_unref> valueOf(const Bytes& secret) {
+  return Owned<SecretValue, secret_value_unref>(secret_value_new(reinterpret_cast<const char*>(secret.data()),
+                                                                 static_cast<gssize>(secret.size()),
+                                                                 "application/octet-stream"));
+}
+
+}  // namespace
+
+Task<> SecretServiceCalls::connect() {
+  service_ = co_await call<Ref<SecretService>>(
+      clock_,
+      [](auto* stop, auto ready, auto data) { secret_service_get(SECRET_SERVICE_NONE, stop, ready, data); },
+      [](auto*, auto* result, auto** error) {
+        return Ref<SecretService>::adopt(secret_service_get_finish(result, error));
+      });
+}
+
+Task<Ref<SecretCollection>> SecretServiceCalls::defaultCollection() {
+  co_return co_await call<Ref<SecretCollection>>(
+      clock_,
+      [service = service_](auto* stop, auto ready, auto data) {
+        secret_collection_for_alias(service.get(), SECRET_COLLECTION_DEFAULT, SECRET_COLLECTION_NONE, stop,
+                                    ready, data);
+      },
+      [](auto*, auto* result, auto** error) {
+        return Ref<SecretCollection>::adopt(secret_collection_for_alias_finish(result, error));
+      });
+}
+
+Task<Ref<SecretItem>> SecretServiceCalls::find(Attributes attributes) {
+  co_return co_await call<Ref<SecretItem>>(
+      clock_,
+      [service = service_, attributes](auto* stop, auto ready, auto data) {
+        secret_service_search(service.get(), nullptr, tableOf(attributes).get(), SECRET_SEARCH_NONE, stop,
+                              ready, data);
+      },
+      [](auto* service, auto* result, auto** error) {
+        GList* const found = secret_service_search_finish(SECRET_SERVICE(service), result, error);
+        auto item = Ref<SecretItem>::keep(found ? SECRET_ITEM(found->data) : nullptr);
+        g_list_free_full(found, g_object_unref);
+        return item;
+      });
+}
+
+Task<Bytes> SecretServiceCalls::read(Ref<SecretItem> item) {
+  co_await call<void>(
+      clock_,
+      [item](auto* stop, auto ready, auto data) { secret_item_load_secret(item.get(), stop, ready, data); },
+      [](auto* self, auto* result, auto** error) {
+        secret_item_load_secret_finish(SECRET_ITEM(self), result, error);
+      });
+  const Owned<SecretValue, secret_value_unref> value(secret_item_get_secret(item.get()));
+  gsize size = 0;
+  const char* const secret = secret_value_get(value.get(), &size);
+  co_return bytesOf({secret, size});
+}
+
+Task<> SecretServiceCalls::write(Ref<SecretItem> item, Bytes secret) {
+  co_await call<void>(
+      clock_,
+      [item, secret](auto* stop, auto ready, auto data) {
+        secret_item_set_secret(item.get(), valueOf(secret).get(), stop, ready, data);
+      },
+      [](auto* self, auto* result, auto** error) {
+        secret_item_set_secret_finish(SECRET_ITEM(self), result, error);
+      });
+}
+
+Task<> SecretServiceCalls::create(Ref<SecretCollection> collection, Attributes attributes, std::string label,
+                                  Bytes secret) {
+  co_await call<Ref<SecretItem>>(
+      clock_,
+      [collection, attributes, label, secret](auto* stop, auto ready, auto data) {
+        secret_item_create(collection.get(), nullptr, tableOf(attributes).get(), label.c_str(),
+                           valueOf(secret).get(), SECRET_ITEM_CREATE_REPLACE, stop, ready, data);
+      },
+      [](auto*, auto* result, auto** error) {
+        return Ref<SecretItem>::adopt(secret_item_create_finish(result, error));
+      });
+}
+
+Task<> SecretServiceCalls::remove(Ref<SecretItem> item) {
+  co_await call<void>(
+      clock_,
+      [item](auto* stop, auto ready, auto data) { secret_item_delete(item.get(), stop, ready, data); },
+      [](auto* self, auto* result, auto** error) {
+        secret_item_delete_finish(SECRET_ITEM(self), result, error);
+      });
+}
+
+Task<bool> SecretServiceCalls::unlock(Ref<GDBusProxy> object) {
+  co_return co_await call<bool>(
+      clock_,
+      [service = service_, object](auto* stop, auto ready, auto data) {
+        GList only = {object.get(), nullptr, nullptr};
+        secret_service_unlock(service.get(), &only, stop, ready, data);
+      },
+      [](auto* service, auto* result, auto** error) {
+        return secret_service_unlock_finish(SECRET_SERVICE(service), result, nullptr, error) == 1;
+      },
+      kPromptLimit);
+}
+
+Task<Ref<SecretCollection>> SecretServiceCalls::createDefaultCollection() {
+  co_return co_await call<Ref<SecretCollection>>(
+      clock_,
+      [service = service_](auto* stop, auto ready, auto data) {
+        secret_collection_create(service.get(), "Default keyring", SECRET_COLLECTION_DEFAULT,
+                                 SECRET_COLLECTION_CREATE_NONE, stop, ready, data);
+      },
+      [](auto*, auto* result, auto** error) {
+        return Ref<SecretCollection>::adopt(secret_collection_create_finish(result, error));
+      },
+      kPromptLimit);
+}
+
+}  // namespace velmor

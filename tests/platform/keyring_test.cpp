@@ -1,0 +1,103 @@
+#include "platform/keyring.h"
+
+#include <gtest/gtest.h>
+
+#include "support/fake_clock.h"
+#include "support/loop.h"
+#include "support/private_keyring.h"
+
+using namespace velmor;
+using namespace velmor::test;
+using namespace std::chrono_literals;
+using Start = PrivateKeyring::Start;
+
+namespace {
+
+const Bytes kBinary = {0, 255, 10, 0, 128, 0};
+
+std::optional<Bytes> load(OfflineKeychain& keychain, const std::string& account) {
+  return await(keychain.load(account));
+}
+
+}  // namespace
+
+TEST(Keychain, KeepsBinarySecretsApartByNameServiceAndLabel) {
+  const PrivateKeyring keyring;
+  OfflineKeychain keychain("Velmor.Law");
+  OfflineKeychain sites("Velmor.Law", "law.velmor.desktop.scc.v1");
+  OfflineKeychain sandbox("Velmor.Law Sandbox");
+
+  EXPECT_EQ(load(keychain, "a"), std::nullopt);
+  await(keychain.remove("a"));
+  await(keychain.store({1}, "a"));
+  await(keychain.store(kBinary, "a"));
+  await(keychain.store({}, "b"));
+  await(sites.store({2}, "a"));
+  EXPECT_EQ(load(keychain, "a"), kBinary);
+  EXPECT_EQ(load(keychain, "b"), Bytes{});
+  EXPECT_EQ(load(sites, "a"), Bytes{2});
+  EXPECT_EQ(load(sandbox, "a"), std::nullopt);
+
+  await(keychain.remove("a"));
+  EXPECT_EQ(load(keychain, "a"), std::nullopt);
+  EXPECT_EQ(load(sites, "a"), Bytes{2});
+}
+
+TEST(Keychain, ALockedKeyringPromptsOnceAndIsNeverTakenForAnEmptyOne) {
+  PrivateKeyring keyring;
+  OfflineKeychain keychain("Velmor.Law");
+  await(keychain.store({1}, "a"));
+  keyring.lock();
+
+  keyring.personDismisses();
+  EXPECT_THROW(load(keychain, "a"), KeyringUnavailable);
+  EXPECT_TRUE(keyring.allPromptsShown());
+
+  keyring.personTypesPassword();
+  EXPECT_THROW(load(keychain, "a"), KeyringUnavailable);
+  EXPECT_THROW(load(keychain, "missing"), KeyringUnavailable);
+  EXPECT_THROW(await(keychain.store({2}, "a")), KeyringUnavailable);
+  EXPECT_THROW(await(keychain.remove("a")), KeyringUnavailable);
+  EXPECT_FALSE(keyring.allPromptsShown());
+
+  OfflineKeychain::allowPrompt();
+  EXPECT_EQ(load(keychain, "a"), Bytes{1});
+  EXPECT_TRUE(keyring.allPromptsShown());
+}
+
+TEST(Keychain, ANewUserCreatesTheKeyringWithTheFirstSecret) {
+  PrivateKeyring keyring(Start::unused);
+  OfflineKeychain keychain("Velmor.Law");
+  EXPECT_EQ(load(keychain, "a"), std::nullopt);
+  keyring.personTypesPassword();
+  await(keychain.store({1}, "a"));
+  EXPECT_EQ(load(keychain, "a"), Bytes{1});
+}
+
+TEST(Keychain, IsUnavailableWithoutAService) {
+  const PrivateKeyring keyring(Start::missing);
+  OfflineKeychain keychain("Velmor.Law");
+  EXPECT_THROW(load(keychain, "a"), KeyringUnavailable);
+}
+
+TEST(Keychain, GivesUpOnAServiceThatStoppedAnsweringAndFindsItAgain) {
+  PrivateKeyring keyring;
+  FakeClock clock;
+  OfflineKeychain keychain("Velmor.Law", "service", clock);
+  await(keychain.store({1}, "a"));
+
+  keyring.freeze();
+  const auto stuck = spawn([&]() -> Task<> { co_await keychain.store({2}, "a"); });
+  for (int i = 0; i < 20; ++i) {
+    clock.turn(1s);
+    runReady();
+  }
+  ASSERT_TRUE(stuck.ended());
+  EXPECT_THROW(await(stuck), KeyringUnavailable);
+  keyring.resume();
+  await(keychain.store({3}, "a"));
+  EXPECT_EQ(load(keychain, "a"), Bytes{3});
+
+  keyring.restart();
+  EXPECT_EQ(load(keychain, "a"), Bytes{3});
+}

@@ -1,0 +1,102 @@
+#include "support/private_keyring.h"
+
+#include <gcr/gcr-base.h>
+#include <libsecret/secret.h>
+#include <signal.h>
+
+#include <chrono>
+#include <stdexcept>
+#include <thread>
+
+#include "platform/gio.h"
+
+using namespace std::chrono_literals;
+
+namespace velmor::test {
+namespace {
+
+constexpr auto kPassword = "secret";
+constexpr auto kServiceName = "org.freedesktop.secrets";
+
+bool isOnBus(const char* name) {
+  GlibCheck error;
+  const auto bus = Ref<GDBusConnection>::adopt(g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, error));
+  error.raise();
+  const Owned<GVariant, g_variant_unref> reply(g_dbus_connection_call_sync(
+      bus.get(), "org.freedesktop.DBus", "/org/freedesktop/DBus", "org.freedesktop.DBus", "NameHasOwner",
+      g_variant_new("(s)", name), nullptr, G_DBUS_CALL_FLAGS_NONE, 5000, nullptr, error));
+  error.raise();
+  gboolean owned = FALSE;
+  g_variant_get(reply.get(), "(b)", &owned);
+  return owned;
+}
+
+void waitForName(const char* name, bool present) {
+  for (int i = 0; i < 1000; ++i) {
+    if (isOnBus(name) == present) return;
+    std::this_thread::sleep_for(10ms);
+  }
+  throw std::runtime_error("the keyring service did not start or end");
+}
+
+}  // namespace
+
+PrivateKeyring::PrivateKeyring(Start start) : bus_(Ref<GTestDBus>::adopt(g_test_dbus_new(G_TEST_DBUS_NONE))) {
+  for (const auto* folder : {"HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_RUNTIME_DIR"}) {
+    g_setenv(folder, home_.path().c_str(), TRUE);
+  }
+  g_test_dbus_up(bus_.get());
+  if (start == Start::missing) return;
+  g_setenv("GNOME_KEYRING_TEST_PROMPTER", gcr_mock_prompter_start(), TRUE);
+  startDaemon(start == Start::unlocked);
+}
+
+PrivateKeyring::~PrivateKeyring() {
+  if (daemon_) {
+    g_subprocess_force_exit(daemon_.get());
+    g_subprocess_wait(daemon_.get(), nullptr, nullptr);
+    gcr_mock_prompter_stop();
+  }
+  g_test_dbus_stop(bus_.get());
+}
+
+void PrivateKeyring::startDaemon(bool unlocked) {
+  GlibCheck error;
+  daemon_ = Ref<GSubprocess>::adopt(
+      g_subprocess_new(G_SUBPROCESS_FLAGS_STDIN_PIPE, error, "gnome-keyring-daemon", "--foreground",
+                       "--components=secrets", unlocked ? "--unlock" : nullptr, nullptr));
+  error.raise();
+  GOutputStream* const input = g_subprocess_get_stdin_pipe(daemon_.get());
+  g_output_stream_write_all(input, kPassword, strlen(kPassword), nullptr, nullptr, error);
+  g_output_stream_close(input, nullptr, nullptr);
+  error.raise();
+  waitForName(kServiceName, true);
+}
+
+void PrivateKeyring::lock() {
+  GlibCheck error;
+  const auto service = Ref<SecretService>::adopt(
+      secret_service_open_sync(SECRET_TYPE_SERVICE, nullptr, SECRET_SERVICE_NONE, nullptr, error));
+  error.raise();
+  const auto collection = Ref<SecretCollection>::adopt(secret_collection_for_alias_sync(
+      service.get(), SECRET_COLLECTION_DEFAULT, SECRET_COLLECTION_NONE, nullptr, error));
+  error.raise();
+  GList only = {collection.get(), nullptr, nullptr};
+  secret_service_lock_sync(service.get(), &only, nullptr, nullptr, error);
+  error.raise();
+}
+
+void PrivateKeyring::personTypesPassword() { gcr_mock_prompter_expect_password_ok(kPassword, nullptr); }
+void PrivateKeyring::personDismisses() { gcr_mock_prompter_expect_password_cancel(); }
+bool PrivateKeyring::allPromptsShown() const { return !gcr_mock_prompter_is_expecting(); }
+
+void PrivateKeyring::freeze() { g_subprocess_send_signal(daemon_.get(), SIGSTOP); }
+void PrivateKeyring::resume() { g_subprocess_send_signal(daemon_.get(), SIGCONT); }
+
+void PrivateKeyring::restart() {
+  g_subprocess_force_exit(daemon_.get());
+  waitForName(kServiceName, false);
+  startDaemon(true);
+}
+
+}  // namespace velmor::test

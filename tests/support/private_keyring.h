@@ -1,0 +1,47 @@
+#pragma once
+
+#include <gio/gio.h>
+
+#include <string>
+
+#include "platform/gobject.h"
+#include "support/temporary_folder.h"
+
+namespace velmor::test {
+
+/// A session bus and a keyring of the test's own, under the password "secret". Make it before anything else
+/// uses either: a process looks for its session bus only once.
+class PrivateKeyring {
+ public:
+  enum class Start {
+    unlocked,
+    unused,   // a new user's: no keyring was created yet
+    missing,  // no keyring service on the bus
+  };
+
+  explicit PrivateKeyring(Start start = Start::unlocked);
+  ~PrivateKeyring();
+  PrivateKeyring(const PrivateKeyring&) = delete;
+
+  void lock();
+  /// What the person does at the next prompt; a prompt that no one expects is dismissed and counted.
+  void personTypesPassword();
+  void personDismisses();
+  /// Whether all expected prompts were shown.
+  bool allPromptsShown() const;
+
+  /// Stops answering without going away, until `resume`.
+  void freeze();
+  void resume();
+  /// Ends the service and starts it again, as after a crash.
+  void restart();
+
+ private:
+  void startDaemon(bool unlocked);
+
+  TemporaryFolder home_;
+  Ref<GTestDBus> bus_;
+  Ref<GSubprocess> daemon_;
+};
+
+}  // namespace velmor::test
