@@ -15,35 +15,35 @@ namespace {
 
 using Texts = std::span<const std::string_view>;
 
-constexpr auto kSegments = std::to_array<std::string_view>(
-    {"ask",      "signin",      "signup",        "verify",          "forgot-password", "dashboard",
-     "research", "drafting",    "documents",     "library",         "case-laws",       "statutes",
-     "cases",    "case",        "judgements",    "profile",         "queries",         "translate",
-     "offline",  "invitations", "collaborators", "manage-workspace"});
-constexpr auto kQueryKeys = std::to_array<std::string_view>({"id",
-                                                             "queryId",
-                                                             "conversationId",
-                                                             "researchId",
-                                                             "documentId",
-                                                             "caseId",
-                                                             "workspaceId",
-                                                             "judgementId",
-                                                             "tab",
-                                                             "page",
-                                                             "sectionId",
-                                                             "sourceId",
-                                                             "returnTo",
-                                                             "returnPath",
-                                                             "transactionId",
-                                                             "completionCode",
-                                                             "completionReference",
-                                                             "eventId",
-                                                             "status",
-                                                             "kind",
-                                                             "translationId"});
-constexpr auto kAskIdentifierKeys =
-    std::to_array<std::string_view>({"case_id", "workspace_id", "conversation_id", "focusMessageId"});
-constexpr auto kResearchQueryKeys = std::to_array<std::string_view>({"finding", "source", "passage"});
+constexpr std::string_view kSegments[] = {
+    "ask",      "signin",      "signup",        "verify",          "forgot-password", "dashboard",
+    "research", "drafting",    "documents",     "library",         "case-laws",       "statutes",
+    "cases",    "case",        "judgements",    "profile",         "queries",         "translate",
+    "offline",  "invitations", "collaborators", "manage-workspace"};
+constexpr std::string_view kQueryKeys[] = {"id",
+                                           "queryId",
+                                           "conversationId",
+                                           "researchId",
+                                           "documentId",
+                                           "caseId",
+                                           "workspaceId",
+                                           "judgementId",
+                                           "tab",
+                                           "page",
+                                           "sectionId",
+                                           "sourceId",
+                                           "returnTo",
+                                           "returnPath",
+                                           "transactionId",
+                                           "completionCode",
+                                           "completionReference",
+                                           "eventId",
+                                           "status",
+                                           "kind",
+                                           "translationId"};
+constexpr std::string_view kAskIdentifierKeys[] = {"case_id", "workspace_id", "conversation_id",
+                                                   "focusMessageId"};
+constexpr std::string_view kResearchQueryKeys[] = {"finding", "source", "passage"};
 
 constexpr std::string_view kAsk = "/ask";
 constexpr std::string_view kAskResult = "/ask/result/";
@@ -108,11 +108,11 @@ bool isResearchValue(std::string_view name, std::string_view value) {
 /// A link to a finding of a research run is refused as a whole when a part of it is wrong.
 std::optional<std::string> researchPath(const std::string& path, const Url& url) {
   if (!matches(std::string_view(path).substr(kResearch.size()), "[A-Za-z0-9_-]{1,128}")) return std::nullopt;
-  std::array<std::optional<std::string>, kResearchQueryKeys.size()> taken;
+  std::array<std::optional<std::string>, std::size(kResearchQueryKeys)> taken;
   for (const auto& item : url.queryItems()) {
     const auto key = std::ranges::find(kResearchQueryKeys, item.name);
-    if (key == kResearchQueryKeys.end()) continue;
-    auto& value = taken[key - kResearchQueryKeys.begin()];
+    if (key == std::end(kResearchQueryKeys)) continue;
+    auto& value = taken[key - kResearchQueryKeys];
     if (value || !item.value || !isResearchValue(item.name, *item.value)) return std::nullopt;
     value = item.value;
   }

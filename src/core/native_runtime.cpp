@@ -32,14 +32,11 @@ bool NativeRuntime::open(const Url& url, const std::string& source) {
 }
 
 void NativeRuntime::enqueue(const std::string& path, const std::string& source) {
-  // A path is only ever kept in the form the policy gives for the service's own origin.
-  const auto accepted = acceptedPath(path);
-  if (!accepted) return;
   std::unique_lock lock(mutex_);
   const auto now = clock_.now();
   std::erase_if(recentLinks_, [&](const auto& link) { return now - link.second >= kRepeatWindow; });
-  if (!recentLinks_.emplace(*accepted, now).second) return;
-  deliver(linkRecord(*accepted, source, clock_.date()), std::move(lock));
+  if (!recentLinks_.emplace(path, now).second) return;
+  deliver(linkRecord(path, source, clock_.date()), std::move(lock));
 }
 
 void NativeRuntime::deliver(Json link, std::unique_lock<std::mutex> lock) {

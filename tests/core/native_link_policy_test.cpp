@@ -22,7 +22,10 @@ struct Case {
 };
 
 void expectPaths(const std::vector<Case>& cases) {
-  for (const auto& [link, path] : cases) EXPECT_EQ(linkPath(link), path) << link;
+  for (const auto& [link, path] : cases) {
+    EXPECT_EQ(linkPath(link), path) << link;
+    if (path != kRefused) EXPECT_EQ(linkPath(path), path) << "an accepted path must be accepted as it is";
+  }
 }
 
 }  // namespace
