@@ -5,60 +5,90 @@
 #include <unistd.h>
 
 #include <cerrno>
-#include <system_error>
 
 #include "core/identifiers.h"
-#include "platform/open_file.h"
 
 namespace velmor {
 namespace {
 
-[[noreturn]] void fail(const std::filesystem::path& path, int code = errno) {
+namespace fs = std::filesystem;
+
+[[noreturn]] void fail(const fs::path& path, int code = errno) {
   throw std::system_error(code, std::generic_category(), path.filename().string());
 }
 
 }  // namespace
 
-Bytes readFile(const std::filesystem::path& path, std::uint64_t maximum) {
+Files& Files::system() {
+  static Files files;
+  return files;
+}
+
+OpenFile Files::create(const fs::path& path) {
+  return OpenFile(path, O_WRONLY | O_CREAT | O_TRUNC, S_IRUSR | S_IWUSR);
+}
+void Files::write(const OpenFile& file, ByteView bytes) { file.write(bytes); }
+void Files::sync(const OpenFile& file) { file.sync(); }
+
+void Files::rename(const fs::path& from, const fs::path& to) {
+  if (::rename(from.c_str(), to.c_str()) != 0) fail(to);
+}
+
+void Files::createFolder(const fs::path& path) {
+  if (::mkdir(path.c_str(), S_IRWXU) == 0) return;
+  const int error = errno;
+  if (error != EEXIST || !fs::is_directory(path)) fail(path, error);
+}
+
+void Files::remove(const fs::path& path) {
+  std::error_code error;
+  fs::remove_all(path, error);
+  if (error) fail(path, error.value());
+}
+
+std::optional<std::uint64_t> Files::freeBytes(const fs::path& path) {
+  std::error_code error;
+  const auto space = fs::space(path, error);
+  if (error) return std::nullopt;
+  return space.available;
+}
+
+Bytes readFile(const fs::path& path, std::uint64_t maximum) {
   const OpenFile file(path, O_RDONLY);
   const auto size = file.size();
   if (size > maximum) fail(path, EFBIG);
   Bytes contents(size);
-  std::size_t filled = 0;
-  while (filled < contents.size()) {
-    const auto count = file.read(std::span(contents).subspan(filled));
-    if (count == 0) break;
-    filled += count;
-  }
-  contents.resize(filled);
+  contents.resize(file.read(contents));
   return contents;
 }
 
-void replaceFile(const std::filesystem::path& path, ByteView contents) {
-  const auto fresh = std::filesystem::path(path.string() + "." + newUuid());
+void replaceFile(const fs::path& path, ByteView contents, Files& files) {
+  const auto fresh = fs::path(path.string() + "." + newUuid());
   try {
     {
-      const OpenFile file(fresh, O_WRONLY | O_CREAT | O_EXCL, S_IRUSR | S_IWUSR);
-      file.write(contents);
-      file.sync();
+      const OpenFile file = files.create(fresh);
+      files.write(file, contents);
+      files.sync(file);
     }
-    if (::rename(fresh.c_str(), path.c_str()) != 0) fail(path);
+    files.rename(fresh, path);
   } catch (...) {
     ::unlink(fresh.c_str());
     throw;
   }
-  syncFolder(path.parent_path());
-}
-
-void createPrivateFolder(const std::filesystem::path& path) {
-  if (::mkdir(path.c_str(), S_IRWXU) == 0) return;
-  if (errno == ENOENT && path.has_parent_path() && path.parent_path() != path) {
-    createPrivateFolder(path.parent_path());
-    if (::mkdir(path.c_str(), S_IRWXU) == 0) return;
+  try {
+    syncFolder(path.parent_path(), files);
+  } catch (const std::system_error& failure) {
+    throw ReplacedOnlyForNow(failure.code(), path.filename().string());
   }
-  if (errno != EEXIST || !std::filesystem::is_directory(path)) fail(path);
 }
 
-void syncFolder(const std::filesystem::path& path) { OpenFile(path, O_RDONLY | O_DIRECTORY).sync(); }
+void createPrivateFolder(const fs::path& path, Files& files) {
+  if (path.has_parent_path() && path.parent_path() != path && !fs::exists(path.parent_path())) {
+    createPrivateFolder(path.parent_path(), files);
+  }
+  files.createFolder(path);
+}
+
+void syncFolder(const fs::path& path, Files& files) { files.sync(OpenFile(path, O_RDONLY | O_DIRECTORY)); }
 
 }  // namespace velmor

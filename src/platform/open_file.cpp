@@ -35,9 +35,15 @@ std::uint64_t OpenFile::size() const {
 }
 
 std::size_t OpenFile::read(std::span<std::uint8_t> into) const {
-  const auto count = ::read(descriptor_, into.data(), into.size());
-  if (count < 0) fail(path_);
-  return static_cast<std::size_t>(count);
+  std::size_t filled = 0;
+  while (filled < into.size()) {
+    const auto count = ::read(descriptor_, into.data() + filled, into.size() - filled);
+    if (count < 0 && errno == EINTR) continue;
+    if (count < 0) fail(path_);
+    if (count == 0) break;
+    filled += static_cast<std::size_t>(count);
+  }
+  return filled;
 }
 
 void OpenFile::write(ByteView bytes) const {

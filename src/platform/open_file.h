@@ -17,9 +17,10 @@ class OpenFile {
   OpenFile(const OpenFile&) = delete;
   OpenFile& operator=(const OpenFile&) = delete;
 
+  const std::filesystem::path& path() const { return path_; }
   bool isRegular() const;
   std::uint64_t size() const;
-  /// Gives how much was read; 0 at the end of the file.
+  /// Fills `into`; gives a smaller count only at the end of the file.
   std::size_t read(std::span<std::uint8_t> into) const;
   /// Writes all of it.
   void write(ByteView bytes) const;

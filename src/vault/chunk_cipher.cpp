@@ -1,0 +1,118 @@
+#include "vault/chunk_cipher.h"
+
+#include <fcntl.h>
+
+#include "platform/aes_gcm.h"
+
+namespace velmor {
+namespace {
+
+constexpr std::string_view kMagic = "VLENC001";
+constexpr std::size_t kLength = 4;
+constexpr std::size_t kLargestBox = ChunkCipher::kChunkSize + AesGcm::kOverhead;
+
+void run(const ChunkCipher::Check& check) {
+  if (check) check();
+}
+
+void require(bool holds) {
+  if (!holds) throw OfflineError::corrupted();
+}
+
+/// Binds each record to its position in the file.
+class RecordContext {
+ public:
+  explicit RecordContext(const std::string& context) : prefix_(context + '\0') {}
+  std::string next() { return prefix_ + std::to_string(index_++); }
+
+ private:
+  std::string prefix_;
+  std::uint64_t index_ = 0;
+};
+
+void putLength(std::span<std::uint8_t> into, std::size_t length) {
+  for (std::size_t i = 0; i < kLength; ++i) into[i] = static_cast<std::uint8_t>(length >> (24 - 8 * i));
+}
+std::size_t lengthIn(ByteView bytes) {
+  std::size_t length = 0;
+  for (const auto byte : bytes.first(kLength)) length = length << 8 | byte;
+  return length;
+}
+
+}  // namespace
+
+std::int64_t ChunkCipher::sealedSize(std::int64_t plainBytes) {
+  constexpr std::int64_t kChunk = kChunkSize;
+  constexpr std::int64_t kFrame = kLength + AesGcm::kOverhead;
+  const std::int64_t chunks = plainBytes / kChunk + (plainBytes % kChunk != 0);
+  return static_cast<std::int64_t>(kMagic.size()) + plainBytes + kFrame * (chunks + 1);
+}
+
+ChunkCipher::SealedFile ChunkCipher::sealFile(const std::filesystem::path& source,
+                                              const std::filesystem::path& destination,
+                                              const SymmetricKey& key, const std::string& context,
+                                              const Check& check, Files& files) {
+  const OpenFile from(source, O_RDONLY);
+  const OpenFile to = files.create(destination);
+  files.write(to, viewOf(kMagic));
+
+  AesGcm cipher(key);
+  RecordContext position(context);
+  Sha256 hash;
+  Bytes chunk(kChunkSize);
+  Bytes record(kLength + kLargestBox);
+  auto written = static_cast<std::int64_t>(kMagic.size());
+  std::size_t size = 0;
+  do {
+    run(check);
+    size = from.read(chunk);
+    const auto plain = ByteView(chunk).first(size);
+    hash.add(plain);
+    const auto sealed = std::span(record).first(kLength + size + AesGcm::kOverhead);
+    putLength(sealed, size + AesGcm::kOverhead);
+    cipher.seal(plain, viewOf(position.next()), sealed.subspan(kLength));
+    files.write(to, sealed);
+    written += static_cast<std::int64_t>(sealed.size());
+  } while (size > 0);
+  files.sync(to);
+  return {written, hex(hash.finish())};
+}
+
+void ChunkCipher::openSealedFile(const std::filesystem::path& path, const SymmetricKey& key,
+                                 const std::string& context, const Check& check, const Consumer& onChunk) {
+  const OpenFile file(path, O_RDONLY);
+  AesGcm cipher(key);
+  RecordContext position(context);
+  Bytes box(kLargestBox);
+  Bytes chunk(kChunkSize);
+  const auto filled = [&](std::size_t size) { return file.read(std::span(box).first(size)) == size; };
+  require(filled(kMagic.size()) && textOf(ByteView(box).first(kMagic.size())) == kMagic);
+
+  std::size_t size = 0;
+  do {
+    run(check);
+    require(filled(kLength));
+    const auto length = lengthIn(box);
+    require(length >= AesGcm::kOverhead && length <= kLargestBox && filled(length));
+    size = length - AesGcm::kOverhead;
+    const auto plain = std::span(chunk).first(size);
+    require(cipher.open(ByteView(box).first(length), viewOf(position.next()), plain));
+    onChunk(plain);
+  } while (size > 0);
+  require(file.read(std::span(box).first(1)) == 0);
+}
+
+Bytes ChunkCipher::sealText(std::string_view text, const SymmetricKey& key, const std::string& context) {
+  Bytes box(text.size() + AesGcm::kOverhead);
+  AesGcm(key).seal(viewOf(text), viewOf(context), box);
+  return box;
+}
+
+Bytes ChunkCipher::openText(ByteView box, const SymmetricKey& key, const std::string& context) {
+  require(box.size() >= AesGcm::kOverhead);
+  Bytes text(box.size() - AesGcm::kOverhead);
+  require(AesGcm(key).open(box, viewOf(context), text));
+  return text;
+}
+
+}  // namespace velmor

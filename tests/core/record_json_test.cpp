@@ -1,0 +1,82 @@
+#include "core/record_json.h"
+
+#include <gtest/gtest.h>
+
+#include "core/dates.h"
+
+using namespace velmor;
+
+namespace {
+
+enum class Colour { red, green };
+constexpr auto namesOf(Colour) { return std::array<std::string_view, 2>{"red", "green"}; }
+
+struct Part {
+  std::string name;
+  std::int64_t count = 0;
+  bool operator==(const Part&) const = default;
+};
+struct Thing {
+  std::string id;
+  std::optional<bool> flag;
+  std::vector<Part> parts;
+  std::map<std::string, std::set<std::string>> table;
+  Colour colour = Colour::red;
+  Clock::Date at;
+  bool operator==(const Thing&) const = default;
+};
+
+const Thing kThing{.id = "a",
+                   .flag = false,
+                   .parts = {{"wheel", 4}},
+                   .table = {{"row", {"x", "y"}}},
+                   .colour = Colour::green,
+                   .at = *isoDate("2001-01-01T00:01:00Z")};
+constexpr auto kText =
+    R"({"at":60.0,"colour":"green","flag":false,"id":"a","parts":[{"count":4,"name":"wheel"}],)"
+    R"("table":{"row":["x","y"]}})";
+
+}  // namespace
+
+TEST(RecordJson, WritesAndReadsEveryKindOfField) {
+  EXPECT_EQ(toJson(kThing, DateForm::seconds).dump(), kText);
+  EXPECT_EQ(fromJson<Thing>(Json::parse(kText)), kThing);
+}
+
+TEST(RecordJson, GivesThePageDatesAsTextAndLeavesAbsentFieldsOut) {
+  Thing thing = kThing;
+  thing.flag.reset();
+  const Json object = encodeJSONObject(thing);
+  EXPECT_EQ(object.at("at"), "2001-01-01T00:01:00Z");
+  EXPECT_FALSE(object.contains("flag"));
+  EXPECT_THROW(encodeJSONObject(thing.parts), OfflineError);
+}
+
+TEST(RecordJson, AcceptsNullForAnAbsentFieldAndKeysItDoesNotKnow) {
+  Json json = Json::parse(kText);
+  json["flag"] = nullptr;
+  json["later"] = 1;
+  EXPECT_EQ(fromJson<Thing>(json).flag, std::nullopt);
+}
+
+TEST(RecordJson, RefusesTheWholeForOneWrongValue) {
+  const auto refuses = [](const char* pointer, const Json& value) {
+    Json json = Json::parse(kText);
+    json[Json::json_pointer(pointer)] = value;
+    EXPECT_THROW(fromJson<Thing>(json), Json::exception) << pointer << ' ' << value;
+  };
+  refuses("/id", nullptr);
+  refuses("/id", 1);
+  refuses("/flag", "false");
+  refuses("/parts/0/count", 4.5);
+  refuses("/parts/0/count", UINT64_MAX);
+  refuses("/parts", Json::object());
+  refuses("/table/row", "x");
+  refuses("/colour", "Green");
+  refuses("/at", "2001-01-01T00:01:00Z");
+  refuses("/at", 1e300);
+
+  Json json = Json::parse(kText);
+  json["parts"][0].erase("count");
+  EXPECT_THROW(fromJson<Thing>(json), Json::exception);
+}
