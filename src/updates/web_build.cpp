@@ -68,28 +68,27 @@ void checkFile(const std::filesystem::path& root, const UpdateFile& listed) {
           UpdateFailure::Kind::corruptArchive);
 }
 
-/// Runs the same work on every core; the first failure found counts.
-Task<> onEveryCore(std::function<void()> work) {
-  std::vector<Running<>> parts;
-  for (unsigned core = 0; core < std::max(1U, std::thread::hardware_concurrency()); ++core) {
-    parts.push_back(spawn([work]() -> Task<> { co_await onWorker(work); }));
+/// The files still to be checked, shared by all cores.
+struct Unchecked {
+  std::filesystem::path root;
+  std::vector<UpdateFile> files;
+  std::atomic<std::size_t> next = 0;
+
+  void check() {
+    for (auto i = next++; i < files.size(); i = next++) checkFile(root, files[i]);
   }
-  for (const auto& part : parts) co_await part;
-}
+};
 
 Task<> checkFiles(std::filesystem::path root, std::vector<UpdateFile> files) {
   // A large file taken last would keep one core busy while the others rest.
   std::ranges::sort(files, std::greater(), &UpdateFile::sizeBytes);
-  struct Rest {
-    std::vector<UpdateFile> files;
-    std::atomic<std::size_t> next = 0;
-  };
-  const auto rest = std::make_shared<Rest>(std::move(files));
-  co_await onEveryCore([root, rest] {
-    for (std::size_t i = rest->next++; i < rest->files.size(); i = rest->next++) {
-      checkFile(root, rest->files[i]);
-    }
-  });
+  const auto unchecked = std::make_shared<Unchecked>(std::move(root), std::move(files));
+  std::vector<Running<>> cores;
+  for (unsigned i = 0; i < std::max(1U, std::thread::hardware_concurrency()); ++i) {
+    cores.push_back(
+        spawn([unchecked]() -> Task<> { co_await onWorker([unchecked] { unchecked->check(); }); }));
+  }
+  for (const auto& core : cores) co_await core;
 }
 
 }  // namespace

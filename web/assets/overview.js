@@ -21,7 +21,10 @@ function showNetwork({ connected }) {
   network.value.textContent = connected ? "Connected" : "Not connected";
 }
 function showRelease({ activeRelease, state }) {
-  release.value.textContent = `${activeRelease.slice(0, 12)}, ${state}`;
+  release.value.textContent = `${activeRelease.slice(0, 12)} (${state})`;
+}
+function showLanguage({ value }) {
+  language.value.textContent = new Intl.DisplayNames("en", { type: "language" }).of(value);
 }
 
 async function fill({ value }, answer, show) {
@@ -35,7 +38,7 @@ async function fill({ value }, answer, show) {
 export function overview() {
   fill(session, call("VelmorAuth", "getLocalSession"), showSession);
   fill(program, call("App", "getInfo"), showProgram);
-  fill(language, call("App", "getAppLanguage"), ({ value }) => (language.value.textContent = value));
+  fill(language, call("App", "getAppLanguage"), showLanguage);
   fill(network, call("Network", "getStatus"), showNetwork);
   fill(release, call("VelmorUpdates", "status"), showRelease);
   listen("VelmorAuth", "sessionChanged", showSession);
