@@ -1,0 +1,43 @@
+#pragma once
+
+#include <utility>
+
+#include "core/clock.h"
+#include "core/failure.h"
+#include "core/task.h"
+#include "platform/gio.h"
+
+namespace velmor {
+
+/// The request brought no answer, or not all of it.
+class HttpFailure : public Failure {
+ public:
+  enum class Kind {
+    offline,  // no way to the host, or its name is unknown
+    timedOut,
+    tls,
+    connection,
+    tooLarge,
+  };
+
+  explicit HttpFailure(Kind kind);
+  explicit HttpFailure(const GlibError& error);
+  Kind kind() const { return kind_; }
+
+ private:
+  Kind kind_;
+};
+
+/// Awaits a part of an exchange for at most `limit`. Whatever the libraries report becomes `HttpFailure`.
+template <class T>
+Task<T> exchange(Clock& clock, Clock::Duration limit, Task<T> task) {
+  try {
+    co_return co_await within(clock, limit, std::move(task));
+  } catch (const GlibError& error) {
+    throw HttpFailure(error);
+  } catch (const TimedOut&) {
+    throw HttpFailure(HttpFailure::Kind::timedOut);
+  }
+}
+
+}  // namespace velmor
