@@ -1,0 +1,42 @@
+#include "desktop/browser_sign_in.h"
+
+#include "desktop/sheet.h"
+
+namespace velmor {
+namespace {
+
+Ref<GtkWidget> notice() {
+  auto widget = Ref<GtkWidget>::keep(adw_status_page_new());
+  auto* page = ADW_STATUS_PAGE(widget.get());
+  adw_status_page_set_icon_name(page, "web-browser-symbolic");
+  adw_status_page_set_title(page, "Continue in your browser");
+  adw_status_page_set_description(page, "Sign in there. This window closes by itself.");
+  return widget;
+}
+
+}  // namespace
+
+Task<std::string> BrowserSignIn::present(Page page) {
+  Waiting waiting{.isAnswer = page.isAnswer, .answer = {}};
+  struct Listed {
+    std::vector<Waiting*>& all;
+    Waiting* one;
+    ~Listed() { std::erase(all, one); }
+  };
+  waiting_.push_back(&waiting);
+  const Listed listed{waiting_, &waiting};
+  const Sheet sheet(
+      {.parent = page.parent, .title = "Sign in", .content = notice(), .width = 420, .height = 360},
+      [&] { waiting.answer.fail(WebSignInClosed()); });
+  open_(page.url);
+  co_return co_await waiting.answer.wait();
+}
+
+bool BrowserSignIn::deliver(const std::string& address) {
+  for (const Waiting* page : waiting_) {
+    if (page->isAnswer(address)) return page->answer.resolve(address);
+  }
+  return false;
+}
+
+}  // namespace velmor

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "core/completion.h"
+#include "desktop/web_sign_in.h"
+
+namespace velmor {
+
+/// Opens the page in the person's own browser, for providers that refuse a view inside another program.
+/// The answer comes back as an address that the system opens with this program.
+class BrowserSignIn : public WebSignIn {
+ public:
+  explicit BrowserSignIn(std::function<void(const std::string& url)> open) : open_(std::move(open)) {}
+
+  Task<std::string> present(Page page) override;
+
+  /// Gives an opened address to the page that waits for it; says whether one did.
+  bool deliver(const std::string& address);
+
+ private:
+  struct Waiting {
+    std::function<bool(const std::string&)> isAnswer;
+    Completion<std::string> answer;
+  };
+
+  std::function<void(const std::string&)> open_;
+  std::vector<Waiting*> waiting_;
+};
+
+}  // namespace velmor

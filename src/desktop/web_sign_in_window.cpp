@@ -1,0 +1,162 @@
+#include "desktop/web_sign_in_window.h"
+
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include "core/completion.h"
+#include "core/url.h"
+#include "desktop/sheet.h"
+
+namespace velmor {
+namespace {
+
+constexpr std::chrono::seconds kFirstPage{30};
+
+bool startsWithAny(const std::string& url, std::initializer_list<const char*> schemes) {
+  for (const char* scheme : schemes) {
+    if (url.starts_with(scheme)) return true;
+  }
+  return false;
+}
+
+class SignInPage {
+ public:
+  SignInPage(const WebRoute& route, WebSignIn::Page page);
+  ~SignInPage();
+
+  /// Whatever comes first: a page to look at, or the end.
+  auto appears() const { return appeared_.wait(); }
+  auto answer() const { return answer_.wait(); }
+
+ private:
+  void connectSignals();
+  void showPlace();
+  bool mayGo(const std::string& url);
+  void end(Outcome<std::string> outcome) {
+    answer_.settle(std::move(outcome));
+    appeared_.resolve();
+  }
+  template <class Failure>
+  void fail(Failure failure) {
+    end(std::make_exception_ptr(std::move(failure)));
+  }
+
+  const WebRoute& route_;
+  WebSignIn::Page page_;
+  Completion<> appeared_;
+  Completion<std::string> answer_;
+  Ref<WebKitNetworkSession> session_;
+  Ref<WebKitWebView> view_;
+  GtkWidget* progress_ = gtk_progress_bar_new();
+  std::unique_ptr<Sheet> sheet_;
+  std::vector<std::unique_ptr<Connection>> connections_;
+};
+
+SignInPage::SignInPage(const WebRoute& route, WebSignIn::Page page)
+    : route_(route),
+      page_(std::move(page)),
+      session_(Ref<WebKitNetworkSession>::adopt(webkit_network_session_new_ephemeral())),
+      view_(Ref<WebKitWebView>::keep(
+          WEBKIT_WEB_VIEW(g_object_new(WEBKIT_TYPE_WEB_VIEW, "network-session", session_.get(), nullptr)))) {
+  route_.applyTo(session_.get());
+  connectSignals();
+
+  GtkWidget* overlay = gtk_overlay_new();
+  gtk_overlay_set_child(GTK_OVERLAY(overlay), GTK_WIDGET(view_.get()));
+  gtk_widget_add_css_class(progress_, "osd");
+  gtk_widget_set_valign(progress_, GTK_ALIGN_START);
+  gtk_overlay_add_overlay(GTK_OVERLAY(overlay), progress_);
+  sheet_ = std::make_unique<Sheet>(Sheet::Setup{.parent = page_.parent,
+                                                .title = "Sign in",
+                                                .content = Ref<GtkWidget>::keep(overlay),
+                                                .width = 520,
+                                                .height = 700},
+                                   [this] { fail(WebSignInClosed()); });
+  webkit_web_view_load_uri(view_.get(), page_.url.c_str());
+}
+
+SignInPage::~SignInPage() {
+  connections_.clear();
+  sheet_.reset();
+  webkit_web_view_terminate_web_process(view_.get());
+}
+
+void SignInPage::connectSignals() {
+  const auto on = [this]<class Signature>(const char* signal, std::function<Signature> handler) {
+    connections_.push_back(connectWhile<Signature>(view_.get(), signal, std::move(handler)));
+  };
+  on("decide-policy",
+     std::function<gboolean(WebKitWebView*, WebKitPolicyDecision*, WebKitPolicyDecisionType)>(
+         [this](auto*, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) -> gboolean {
+           if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE) return FALSE;
+           auto* action = webkit_navigation_policy_decision_get_navigation_action(
+               WEBKIT_NAVIGATION_POLICY_DECISION(decision));
+           const char* url = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
+           if (type == WEBKIT_POLICY_DECISION_TYPE_NAVIGATION_ACTION && mayGo(url)) return FALSE;
+           webkit_policy_decision_ignore(decision);
+           return TRUE;
+         }));
+  on("load-changed",
+     std::function<void(WebKitWebView*, WebKitLoadEvent)>([this](auto*, WebKitLoadEvent event) {
+       if (event != WEBKIT_LOAD_COMMITTED) return;
+       showPlace();
+       appeared_.resolve();
+     }));
+  on("load-failed",
+     std::function<gboolean(WebKitWebView*, WebKitLoadEvent, const char*, GError*)>(
+         [this](auto*, auto, auto*, GError* error) -> gboolean {
+           // The page stays when it is left for nothing that can be shown. Without a page yet, that is what a
+           // proxy's refusal looks like.
+           const bool stays = error->domain == WEBKIT_POLICY_ERROR && appeared_.settled();
+           if (!stays && !g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED)) {
+             fail(WebSignInUnreachable());
+           }
+           return TRUE;
+         }));
+  on("load-failed-with-tls-errors",
+     std::function<gboolean(WebKitWebView*, const char*, GTlsCertificate*, GTlsCertificateFlags)>(
+         [this](auto*, auto*, auto*, auto) -> gboolean {
+           fail(WebSignInUnreachable());
+           return TRUE;
+         }));
+  on("web-process-terminated", std::function<void(WebKitWebView*, WebKitWebProcessTerminationReason)>(
+                                   [this](auto*, auto) { fail(WebSignInUnreachable()); }));
+  on("notify::estimated-load-progress",
+     std::function<void(WebKitWebView*, GParamSpec*)>([this](WebKitWebView* view, auto*) {
+       const double done = webkit_web_view_get_estimated_load_progress(view);
+       gtk_progress_bar_set_fraction(GTK_PROGRESS_BAR(progress_), done);
+       gtk_widget_set_visible(progress_, done < 1);
+     }));
+}
+
+void SignInPage::showPlace() {
+  const char* url = webkit_web_view_get_uri(view_.get());
+  const auto parsed = Url::parse(url ? url : "");
+  sheet_->setSubtitle(parsed && parsed->host() ? *parsed->host() : "");
+}
+
+/// Frames ask here too, and nothing tells them from the page.
+bool SignInPage::mayGo(const std::string& url) {
+  if (url.starts_with("velmorlaw:")) {
+    if (page_.isAnswer(url)) end(url);
+    return false;
+  }
+  route_.admit(session_.get(), url);
+  return startsWithAny(url, {"https:", "about:", "blob:", "data:"});
+}
+
+}  // namespace
+
+Task<std::string> WebSignInWindow::present(Page page) {
+  const SignInPage shown(route_, std::move(page));
+  try {
+    co_await within(clock_, kFirstPage,
+                    [](const SignInPage& waited) -> Task<> { co_await waited.appears(); }(shown));
+  } catch (const TimedOut&) {
+    throw WebSignInUnreachable();
+  }
+  co_return co_await shown.answer();
+}
+
+}  // namespace velmor
