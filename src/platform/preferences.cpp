@@ -1,0 +1,61 @@
+#include "platform/preferences.h"
+
+#include <system_error>
+#include <utility>
+
+#include "platform/files.h"
+
+namespace velmor {
+namespace {
+
+constexpr std::uint64_t kLargest = 16'777'216;
+
+Json read(const std::filesystem::path& file) {
+  const auto values = parseJson(textOf(readFile(file, kLargest)));
+  return values.is_object() ? values : throw std::invalid_argument("not an object");
+}
+
+}  // namespace
+
+Preferences::Preferences(std::filesystem::path file) : file_(std::move(file)) {
+  if (!std::filesystem::exists(file_)) return;
+  try {
+    values_ = read(file_);
+  } catch (const std::exception&) {
+    std::error_code ignored;
+    std::filesystem::rename(file_, file_.string() + ".damaged", ignored);
+  }
+}
+
+std::optional<std::string> Preferences::text(const std::string& key) const {
+  return optionalText(values_, key.c_str());
+}
+
+std::optional<std::vector<std::string>> Preferences::texts(const std::string& key) const {
+  const auto found = values_.find(key);
+  if (found == values_.end() || !found->is_array()) return std::nullopt;
+  std::vector<std::string> texts;
+  for (const auto& item : *found) {
+    if (!item.is_string()) return std::nullopt;
+    texts.push_back(item.get<std::string>());
+  }
+  return texts;
+}
+
+void Preferences::set(const std::string& key, Json value) {
+  auto values = values_;
+  values[key] = std::move(value);
+  replace(std::move(values));
+}
+
+void Preferences::remove(const std::string& key) {
+  auto values = values_;
+  if (values.erase(key) > 0) replace(std::move(values));
+}
+
+void Preferences::replace(Json values) {
+  replaceFile(file_, viewOf(values.dump()));
+  values_ = std::move(values);
+}
+
+}  // namespace velmor
