@@ -4,6 +4,8 @@ set(VELMOR_SERVICE_HOST "app.velmor.test" CACHE STRING "Host of the service's we
 set(VELMOR_RESEARCH_HOST "www.research-site.test" CACHE STRING "Host of the outside legal research website")
 set(VELMOR_IDENTITY_ENDPOINT "cognito-idp.{region}.identity.test" CACHE STRING
   "Host of the identity provider's user pools; {region} stands for the pool's region")
+set(VELMOR_IDENTITY_POOL_ENDPOINT "cognito-identity.{region}.identity.test" CACHE STRING
+  "Host of its identity pools, in the same form")
 set(VELMOR_BUILD_NUMBER "1" CACHE STRING "Number of this build, growing with every release")
 
 configure_file(cmake/build_settings.h.in ${PROJECT_BINARY_DIR}/settings/core/build_settings.h @ONLY)

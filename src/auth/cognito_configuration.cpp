@@ -25,6 +25,15 @@ bool belongsTo(const std::string& region, char separator, std::string_view text,
   return text.starts_with(start) && matches(text.substr(start.size()), rest);
 }
 
+std::string regional(std::string_view host, const std::string& region) {
+  std::string url = "https://" + std::string(host) + "/";
+  constexpr std::string_view kRegion = "{region}";
+  if (const auto place = url.find(kRegion); place != std::string::npos) {
+    url.replace(place, kRegion.size(), region);
+  }
+  return url;
+}
+
 NativeCognitoConfiguration read(const Json& form) {
   NativeCognitoConfiguration configuration;
   form.at("region").get_to(configuration.region);
@@ -87,12 +96,11 @@ void NativeCognitoConfiguration::validate() const {
 }
 
 std::string NativeCognitoConfiguration::issuerURL() const {
-  std::string endpoint(build::kIdentityEndpoint);
-  constexpr std::string_view kRegion = "{region}";
-  if (const auto place = endpoint.find(kRegion); place != std::string::npos) {
-    endpoint.replace(place, kRegion.size(), region);
-  }
-  return "https://" + endpoint + "/" + userPoolId;
+  return regional(build::kIdentityEndpoint, region) + userPoolId;
+}
+
+std::string NativeCognitoConfiguration::identityPoolsURL() const {
+  return regional(build::kIdentityPoolEndpoint, region);
 }
 
 std::string NativeCognitoConfiguration::bindingKey() const {

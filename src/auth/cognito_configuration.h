@@ -35,7 +35,10 @@ struct NativeCognitoConfiguration {
   static NativeCognitoConfiguration parse(std::string_view text);
 
   void validate() const;
+  /// The address of the user pool, by which its tokens name it.
   std::string issuerURL() const;
+  /// Where the identity pools of the region answer.
+  std::string identityPoolsURL() const;
   /// Equal for configurations that sign in at the same place, whatever the order of their scopes.
   std::string bindingKey() const;
   /// The form for the page.

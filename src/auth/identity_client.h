@@ -4,6 +4,8 @@
 #include <optional>
 #include <string>
 
+#include "auth/cognito_configuration.h"
+#include "auth/identity_tokens.h"
 #include "auth/session.h"
 #include "auth/sign_in.h"
 #include "core/task.h"
@@ -11,17 +13,10 @@
 
 namespace velmor {
 
-struct NativeCognitoConfiguration;
-
 /// The provider's question after a step of a sign-in, in its own words.
 struct IdentityChallenge {
   std::string name;
   std::map<std::string, std::string> parameters;
-};
-
-struct UserPoolTokens {
-  std::string accessToken;
-  std::string idToken;
 };
 
 /// Speaks with the identity provider and keeps the session of one person. Failures of the provider are

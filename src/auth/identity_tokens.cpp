@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "auth/identity_error.h"
+#include "core/auth_failure.h"
 #include "core/text.h"
 #include "platform/crypto.h"
 
@@ -49,11 +50,14 @@ Json tokenClaims(const std::string& token) {
 }
 
 void requireOwnTokens(const UserPoolTokens& tokens, const std::string& issuer, const std::string& clientId) {
-  if (!isToken(tokenClaims(tokens.accessToken), "access", issuer, "client_id", clientId) ||
-      !isToken(tokenClaims(tokens.idToken), "id", issuer, "aud", clientId)) {
+  const auto access = tokenClaims(tokens.accessToken);
+  const auto identity = tokenClaims(tokens.idToken);
+  if (!isToken(access, "access", issuer, "client_id", clientId) ||
+      !isToken(identity, "id", issuer, "aud", clientId)) {
     throw invalid("a token of another pool, program or use");
   }
   if (lifetime(tokens) <= std::chrono::seconds(0)) throw invalid("a token that never held");
+  if (optionalText(access, "sub") != optionalText(identity, "sub")) throw NativeAuthFailure::sessionChanged();
 }
 
 std::chrono::seconds lifetime(const UserPoolTokens& tokens) {

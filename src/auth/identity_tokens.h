@@ -17,7 +17,8 @@ struct UserPoolTokens {
 /// Throws `IdentityClientError` for a text that is no token.
 Json tokenClaims(const std::string& token);
 
-/// Throws `IdentityClientError` unless the tokens are this pool's, for this program and in their places.
+/// Throws `IdentityClientError` unless the tokens are this pool's, for this program and in their places,
+/// and `NativeAuthFailure::sessionChanged` unless they are one person's.
 void requireOwnTokens(const UserPoolTokens& tokens, const std::string& issuer, const std::string& clientId);
 
 /// How long fresh tokens hold, counted from now: the device's own clock may be wrong.

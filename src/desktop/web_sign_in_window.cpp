@@ -26,7 +26,7 @@ class SignInPage {
   ~SignInPage();
 
   /// Whatever comes first: a page to look at, or the end.
-  auto appears() const { return appeared_.wait(); }
+  const Completion<>& appeared() const { return appeared_; }
   auto answer() const { return answer_.wait(); }
 
  private:
@@ -150,9 +150,9 @@ bool SignInPage::mayGo(const std::string& url) {
 
 Task<std::string> WebSignInWindow::present(Page page) {
   const SignInPage shown(route_, std::move(page));
+  const auto wait = [](Completion<> appeared) -> Task<> { co_await appeared.wait(); };
   try {
-    co_await within(clock_, kFirstPage,
-                    [](const SignInPage& waited) -> Task<> { co_await waited.appears(); }(shown));
+    co_await within(clock_, kFirstPage, wait(shown.appeared()));
   } catch (const TimedOut&) {
     throw WebSignInUnreachable();
   }

@@ -2,8 +2,10 @@
 
 #include <gio/gio.h>
 #include <libsoup/soup.h>
+#include <sys/prctl.h>
 
 #include <chrono>
+#include <csignal>
 #include <fstream>
 #include <sstream>
 #include <stdexcept>
@@ -20,9 +22,14 @@ namespace velmor::test {
 class Sandbox {
  public:
   Sandbox() {
-    process_ = Ref<GSubprocess>::adopt(g_subprocess_new(G_SUBPROCESS_FLAGS_STDERR_SILENCE, nullptr,
-                                                        "/usr/bin/python3", VELMOR_SOURCE "/sandbox/serve.py",
-                                                        "--state", folder_.path().c_str(), nullptr));
+    const auto launcher =
+        Ref<GSubprocessLauncher>::adopt(g_subprocess_launcher_new(G_SUBPROCESS_FLAGS_STDERR_SILENCE));
+    // A test that aborts must not leave it behind.
+    g_subprocess_launcher_set_child_setup(
+        launcher.get(), [](gpointer) { prctl(PR_SET_PDEATHSIG, SIGTERM); }, nullptr, nullptr);
+    process_ = Ref<GSubprocess>::adopt(g_subprocess_launcher_spawn(
+        launcher.get(), nullptr, "/usr/bin/python3", VELMOR_SOURCE "/sandbox/serve.py", "--state",
+        folder_.path().c_str(), nullptr));
     const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
     const auto ready = folder_.path() / "sandbox.json";
     while (!std::filesystem::exists(ready)) {
@@ -65,7 +72,8 @@ class Sandbox {
 
   /// The latest code that was sent to the address.
   std::string codeFor(const std::string& email) const {
-    return ask("GET", "/mailbox?to=" + email).back().at("code").get<std::string>();
+    const GText address(g_uri_escape_string(email.c_str(), nullptr, FALSE));
+    return ask("GET", std::string("/mailbox?to=") + address.get()).back().at("code").get<std::string>();
   }
 
   std::string proxy;

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <string>
+
+#include "core/json.h"
+#include "core/task.h"
+#include "platform/http.h"
+
+namespace velmor {
+
+/// Asks the identity provider, each question once. A refusal is an `IdentityClientError` with the
+/// provider's reason; so is a provider that is out of reach or gives no answer in time.
+class IdentityProvider {
+ public:
+  explicit IdentityProvider(HttpClient& http) : http_(http) {}
+
+  /// One operation of a pool, such as "AWSCognitoIdentityProviderService.SignUp".
+  Task<Json> call(std::string url, std::string operation, Json question);
+  /// A form of the sign-in pages.
+  Task<Json> submit(std::string url, std::string form);
+
+ private:
+  Task<Json> send(HttpRequest request);
+
+  HttpClient& http_;
+};
+
+}  // namespace velmor
