@@ -27,6 +27,7 @@ CONFIGURATION = pathlib.Path(__file__).parents[1] / "resources" / "MobileConfigu
 
 
 def main():
+    starter = os.getppid()
     arguments = read_arguments()
     folder = arguments.state.absolute()
     folder.mkdir(mode=0o700, parents=True, exist_ok=True)
@@ -39,8 +40,9 @@ def main():
     ready.unlink(missing_ok=True)
 
     server = build(folder, arguments)
+    asked_to_end = threading.Event()
     for number in (signal.SIGTERM, signal.SIGINT):
-        signal.signal(number, lambda *_: threading.Thread(target=server.shutdown).start())
+        signal.signal(number, lambda *_: asked_to_end.set())
     write_private(ready, json.dumps({
         "proxy": server.address,
         "authority": str(server.authority.certificate),
@@ -48,8 +50,9 @@ def main():
         "process": os.getpid(),
     }, indent=2).encode())
     print(f"The sandbox listens at {server.address}", file=sys.stderr, flush=True)
-    server.serve_forever(poll_interval=0.05)
-    ready.unlink()
+    while not asked_to_end.is_set() and (arguments.stay or os.getppid() == starter):
+        server.handle_request()
+    ready.unlink(missing_ok=True)
 
 
 def build(folder, arguments):
@@ -80,6 +83,7 @@ def read_arguments():
     parser = argparse.ArgumentParser(description=__doc__)
     parser.add_argument("--state", type=pathlib.Path, required=True, metavar="FOLDER", help="where everything is kept")
     parser.add_argument("--port", type=int, default=0, help="loopback port; a free one by default")
+    parser.add_argument("--stay", action="store_true", help="go on when the process that started it has ended")
     parser.add_argument("--service-host", default="app.velmor.test", help="host of the service's web application")
     parser.add_argument("--identity-endpoint", default="cognito-idp.{region}.identity.test",
                         help="host of the identity provider's user pools")

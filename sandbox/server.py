@@ -20,6 +20,7 @@ class Server(socketserver.ThreadingTCPServer):
     allow_reuse_address = True
     daemon_threads = True
     request_queue_size = 128
+    timeout = 0.1  # of `handle_request`, when nobody calls
 
     def __init__(self, port, authority, store, hosts):
         super().__init__(("127.0.0.1", port), Connection)

@@ -28,11 +28,7 @@ class Sandbox:
         self.log = open(self.folder / "log", "ab")
         self.process = subprocess.Popen([sys.executable, SERVE, "--state", self.folder], stderr=self.log)
         ready = self.folder / "sandbox.json"
-        deadline = time.monotonic() + 20
-        while not ready.exists():
-            if self.process.poll() is not None or time.monotonic() > deadline:
-                raise AssertionError((self.folder / "log").read_text())
-            time.sleep(0.02)
+        wait_until(lambda: ready.exists() or self.process.poll() is not None)
         self.ready = json.loads(ready.read_text())
         self.port = int(self.ready["proxy"].rpartition(":")[2])
 
@@ -63,6 +59,14 @@ class Sandbox:
             return exchange(connection, method, path, body)[2]
         finally:
             connection.close()
+
+
+def wait_until(condition):
+    deadline = time.monotonic() + 20
+    while not condition():
+        if time.monotonic() > deadline:
+            raise AssertionError("waited in vain")
+        time.sleep(0.02)
 
 
 def exchange(connection, method, path, body=None, headers=None):

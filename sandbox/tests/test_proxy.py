@@ -9,7 +9,7 @@ import sys
 import tempfile
 import unittest
 
-from driver import SERVE, Sandbox, SandboxTest, exchange
+from driver import SERVE, Sandbox, SandboxTest, exchange, wait_until
 
 
 class ProxyTest(SandboxTest):
@@ -86,6 +86,14 @@ class LifeTest(unittest.TestCase):
             for key in sandbox.folder.rglob("*.key"):
                 self.assertEqual(key.stat().st_mode & 0o777, 0o600, key)
 
-
-if __name__ == "__main__":
-    unittest.main()
+    def test_it_ends_with_the_process_that_started_it(self):
+        with tempfile.TemporaryDirectory() as folder:
+            ready = pathlib.Path(folder, "sandbox.json")
+            starter = subprocess.Popen(["sh", "-c", '"$@" & wait', "sh", sys.executable, SERVE, "--state", folder],
+                                       stderr=subprocess.DEVNULL)
+            try:
+                wait_until(ready.exists)
+            finally:
+                starter.kill()
+                starter.wait()
+            wait_until(lambda: not ready.exists())
