@@ -16,8 +16,7 @@ FIRM = "Lovelace & Hopper"
 
 
 class AccountApi:
-    """Every handler but the last gets the user whose ID token came with the request. What users change stays in
-    their entries."""
+    """Handlers get the request and the user whose ID token came with it; what that user changes is kept there."""
 
     def __init__(self, people, tokens):
         self._people = people
