@@ -136,7 +136,8 @@ Task<std::optional<IdentityChallenge>> CognitoClient::proceed(Json reply, std::s
     co_return std::nullopt;
   }
   IdentityChallenge challenge{.name = field(reply, "ChallengeName"), .parameters = {}};
-  for (const auto& [name, value] : part(reply, "ChallengeParameters").items()) {
+  const auto parameters = part(reply, "ChallengeParameters");
+  for (const auto& [name, value] : parameters.items()) {
     if (value.is_string()) challenge.parameters[name] = value.get<std::string>();
   }
   pending_ = {.challenge = challenge.name,
