@@ -16,7 +16,7 @@ class WebSignInClosed : public std::exception {
   const char* what() const noexcept override { return "the sign-in page was closed"; }
 };
 
-/// The page could not be reached.
+/// The page could not be reached, or broke off.
 class WebSignInUnreachable : public std::exception {
  public:
   const char* what() const noexcept override { return "the sign-in page is out of reach"; }

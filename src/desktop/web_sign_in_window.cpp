@@ -13,13 +13,6 @@ namespace {
 
 constexpr std::chrono::seconds kFirstPage{30};
 
-bool startsWithAny(const std::string& url, std::initializer_list<const char*> schemes) {
-  for (const char* scheme : schemes) {
-    if (url.starts_with(scheme)) return true;
-  }
-  return false;
-}
-
 class SignInPage {
  public:
   SignInPage(const WebRoute& route, WebSignIn::Page page);
@@ -83,6 +76,9 @@ SignInPage::~SignInPage() {
 }
 
 void SignInPage::connectSignals() {
+  connections_.push_back(connectWhile<void(WebKitNetworkSession*, WebKitDownload*)>(
+      session_.get(), "download-started",
+      [](auto*, WebKitDownload* download) { webkit_download_cancel(download); }));
   const auto on = [this]<class Signature>(const char* signal, std::function<Signature> handler) {
     connections_.push_back(connectWhile<Signature>(view_.get(), signal, std::move(handler)));
   };
@@ -143,7 +139,8 @@ bool SignInPage::mayGo(const std::string& url) {
     return false;
   }
   route_.admit(session_.get(), url);
-  return startsWithAny(url, {"https:", "about:", "blob:", "data:"});
+  const auto scheme = url.substr(0, url.find(':'));
+  return scheme == "https" || scheme == "about" || scheme == "blob" || scheme == "data";
 }
 
 }  // namespace

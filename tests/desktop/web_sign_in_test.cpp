@@ -31,6 +31,9 @@ class WebSignInTest : public testing::Test {
     return await([](auto running) -> Task<std::string> { co_return co_await running; }(page));
   }
 
+  const TemporaryFolder home_;
+  // Before the desktop's libraries look for it.
+  const int moved_ = setenv("HOME", home_.path().c_str(), 1);
   ParentWindow parent_;
 };
 
@@ -62,6 +65,18 @@ TEST_F(WebSignInWindowTest, LeavesOtherAddressesAloneAndEndsWhenItIsClosed) {
   parent_.closeSheet();
   EXPECT_THROW(end(page), WebSignInClosed);
   EXPECT_EQ(parent_.sheet(), nullptr);
+}
+
+TEST_F(WebSignInWindowTest, SavesNoFileForThePage) {
+  const auto page = present(window_, kLoginPage);
+  parent_.runInPage("Sign in", R"(
+    const link = document.createElement('a');
+    link.download = 'unwanted.txt';
+    link.href = URL.createObjectURL(new Blob(['text']));
+    link.click();
+    setTimeout(() => { location = 'velmorlaw://callback'; }, 500);)");
+  end(page);
+  EXPECT_FALSE(std::filesystem::exists(home_.path() / "unwanted.txt"));
 }
 
 TEST_F(WebSignInWindowTest, GoesAwayWithItsCallerAndWithItsParent) {

@@ -2,7 +2,6 @@
 
 #include <gio/gio.h>
 #include <libsoup/soup.h>
-#include <sys/prctl.h>
 
 #include <chrono>
 #include <csignal>
@@ -22,14 +21,9 @@ namespace velmor::test {
 class Sandbox {
  public:
   Sandbox() {
-    const auto launcher =
-        Ref<GSubprocessLauncher>::adopt(g_subprocess_launcher_new(G_SUBPROCESS_FLAGS_STDERR_SILENCE));
-    // A test that aborts must not leave it behind.
-    g_subprocess_launcher_set_child_setup(
-        launcher.get(), [](gpointer) { prctl(PR_SET_PDEATHSIG, SIGTERM); }, nullptr, nullptr);
-    process_ = Ref<GSubprocess>::adopt(g_subprocess_launcher_spawn(
-        launcher.get(), nullptr, "/usr/bin/python3", VELMOR_SOURCE "/sandbox/serve.py", "--state",
-        folder_.path().c_str(), nullptr));
+    process_ = Ref<GSubprocess>::adopt(g_subprocess_new(G_SUBPROCESS_FLAGS_STDERR_SILENCE, nullptr,
+                                                        "/usr/bin/python3", VELMOR_SOURCE "/sandbox/serve.py",
+                                                        "--state", folder_.path().c_str(), nullptr));
     const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
     const auto ready = folder_.path() / "sandbox.json";
     while (!std::filesystem::exists(ready)) {
