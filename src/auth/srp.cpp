@@ -54,18 +54,24 @@ Secret padded(const Number& value) {
   return bytes;
 }
 
-template <class... Parts>
-Digest hash(const Parts&... parts) {
-  Sha256 all;
-  (all.add(parts), ...);
-  return all.finish();
+Secret secret(Digest digest) {
+  Secret bytes(digest.begin(), digest.end());
+  OPENSSL_cleanse(digest.data(), digest.size());
+  return bytes;
 }
 
-Digest authenticated(ByteView key, ByteView message) {
+template <class... Parts>
+Secret hash(const Parts&... parts) {
+  Sha256 all;
+  (all.add(parts), ...);
+  return secret(all.finish());
+}
+
+Secret authenticated(ByteView key, ByteView message) {
   Digest code;
   require(HMAC(EVP_sha256(), key.data(), static_cast<int>(key.size()), message.data(), message.size(),
                code.data(), nullptr) != nullptr);
-  return code;
+  return secret(code);
 }
 
 struct Group {
@@ -102,13 +108,9 @@ Number sharedSecret(const Number& a, const Number& theirs, const Number& u, cons
 
 /// HKDF with the provider's label, cut to 16 bytes.
 Secret signingKey(const Number& shared, const Number& u) {
-  const auto label = bytesOf("Caldera Derived Key\x01");
-  auto extracted = authenticated(padded(u), padded(shared));
-  auto expanded = authenticated(extracted, label);
-  Secret key(expanded.begin(), expanded.begin() + 16);
-  OPENSSL_cleanse(extracted.data(), extracted.size());
-  OPENSSL_cleanse(expanded.data(), expanded.size());
-  return key;
+  const auto expanded =
+      authenticated(authenticated(padded(u), padded(shared)), viewOf("Caldera Derived Key\x01"));
+  return {expanded.begin(), expanded.begin() + 16};
 }
 
 Secret freshSecret() {
