@@ -44,7 +44,7 @@ void NativeAuthInputPolicy::validateCode(const std::string& code) {
 std::optional<std::string> NativeAuthInputPolicy::loginHint(const std::optional<std::string>& hint,
                                                             NativeSignInProvider provider) {
   if (!hint || provider == NativeSignInProvider::apple) return std::nullopt;
-  require(characterCount(*hint) <= kLongestAddress && matches(*hint, R"([^\p{Cc}\p{Cf}]*)"), "login hint");
+  require(characterCount(*hint) <= kLongestAddress && !containsControlCharacters(*hint), "login hint");
   return hint;
 }
 
