@@ -33,25 +33,9 @@ class TimedOut : public std::exception {
 template <class T>
 Task<T> within(Clock& clock, Clock::Duration limit, Task<T> task) {
   const auto shared = std::make_shared<Task<T>>(std::move(task));
-  struct CancelAtEnd {
-    Running<T> work;
-    Running<> alarm;
-    ~CancelAtEnd() {
-      work.cancel();
-      alarm.cancel();
-    }
-  } race;
   const Completion<T> first;
-  race.work = detail::launch(detail::Span::nested, [shared, first]() -> Task<T> {
-    auto result = co_await outcome(std::move(*shared));
-    first.settle(result);
-    if constexpr (std::is_void_v<T>) {
-      result.value();
-    } else {
-      co_return std::move(result).value();
-    }
-  });
-  race.alarm = detail::launch(detail::Span::nested, [&clock, limit, first]() -> Task<> {
+  const Part<> work([shared, first]() -> Task<> { first.settle(co_await outcome(std::move(*shared))); });
+  const Part<> alarm([&clock, limit, first]() -> Task<> {
     co_await clock.sleep(limit);
     first.fail(TimedOut());
   });

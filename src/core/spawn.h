@@ -117,6 +117,17 @@ auto spawnLasting(Start start) {
   return detail::launch(detail::Span::lasting, std::move(start));
 }
 
+/// A spawned part of the current task, for what a task does side by side. It ends with this handle at the
+/// latest, and quitting leaves it to that task.
+template <class T = void>
+class Part : public Running<T> {
+ public:
+  template <class Start>
+  explicit Part(Start start) : Running<T>(detail::launch(detail::Span::nested, std::move(start))) {}
+  ~Part() { this->cancel(); }
+  Part(const Part&) = delete;
+};
+
 /// Ends when no lasting task runs any more. The caller sets the limit.
 Task<> lastingWork();
 /// Cancels every task that is not lasting.
