@@ -3,6 +3,7 @@
 #include <libsoup/soup.h>
 
 #include "platform/gio.h"
+#include "platform/network_thread.h"
 
 namespace velmor {
 namespace {
@@ -43,14 +44,12 @@ Ref<SoupMessage> newMessage(const HttpRequest& request) {
   return message;
 }
 
-std::string addressOf(SoupMessage* message) {
-  return GText(g_uri_to_string(soup_message_get_uri(message))).get();
-}
-
-HttpResponse responseOf(SoupMessage* message, std::string url) {
+HttpResponse responseOf(SoupMessage* message, const HttpRequest& request) {
   HttpResponse response;
   response.status = static_cast<int>(soup_message_get_status(message));
-  response.url = std::move(url);
+  // The library writes addresses in its own way.
+  response.url =
+      request.followsRedirects ? GText(g_uri_to_string(soup_message_get_uri(message))).get() : request.url;
   soup_message_headers_foreach(
       soup_message_get_response_headers(message),
       [](const char* name, const char* value, gpointer headers) {
@@ -66,49 +65,61 @@ std::optional<std::uint64_t> announcedBy(SoupMessage* message) {
   return static_cast<std::uint64_t>(soup_message_headers_get_content_length(headers));
 }
 
-Task<HttpStream> begin(Ref<SoupSession> session, HttpRequest request, Clock& clock) {
-  const auto message = newMessage(request);
-  const auto asked = addressOf(message.get());
-  const auto body = co_await exchange(
-      clock, request.timeLimit,
-      gioCall<Ref<GInputStream>>(
-          [session, message](auto* stop, auto ready, auto data) {
-            soup_session_send_async(session.get(), message.get(), G_PRIORITY_DEFAULT, stop, ready, data);
-          },
-          [](auto* source, auto* result, auto** error) {
-            return Ref<GInputStream>::adopt(soup_session_send_finish(SOUP_SESSION(source), result, error));
-          }));
-  // The library writes addresses in its own way, so the request's text is kept where it can be.
-  const auto answered = addressOf(message.get());
-  co_return HttpStream(responseOf(message.get(), answered == asked ? request.url : answered),
-                       announcedBy(message.get()), body, clock, request.timeLimit);
+HttpStream streamOf(SoupSession* session, GAsyncResult* result, GError** error, const HttpRequest& request,
+                    Clock& clock) {
+  auto body = std::make_unique<Ref<GInputStream>>(
+      Ref<GInputStream>::adopt(soup_session_send_finish(session, result, error)));
+  SoupMessage* const message = soup_session_get_async_result_message(session, result);
+  return {responseOf(message, request), announcedBy(message), onNetworkThread(std::move(body)), clock,
+          request.timeLimit};
 }
 
-Task<HttpResponse> receive(Ref<SoupSession> session, HttpRequest request, std::uint64_t maximumBytes,
-                           Clock& clock) {
-  constexpr std::size_t kPiece = 65'536;
-  auto stream = co_await begin(session, request, clock);
+Task<HttpResponse> receive(HttpClient client, HttpRequest request, std::uint64_t maximumBytes) {
+  const auto piece = std::make_shared<Bytes>(65'536);
+  auto stream = co_await client.open(request);
   auto response = stream.response();
   if (stream.announced() > maximumBytes) throw HttpFailure(HttpFailure::Kind::tooLarge);
   for (;;) {
-    const auto piece = co_await stream.read(kPiece);
-    if (piece->empty()) co_return response;
-    if (piece->size() > maximumBytes - response.body.size()) throw HttpFailure(HttpFailure::Kind::tooLarge);
-    response.body.insert(response.body.end(), piece->begin(), piece->end());
+    const auto size = co_await stream.read(piece);
+    if (size == 0) co_return response;
+    if (size > maximumBytes - response.body.size()) throw HttpFailure(HttpFailure::Kind::tooLarge);
+    response.body.insert(response.body.end(), piece->begin(),
+                         piece->begin() + static_cast<std::ptrdiff_t>(size));
   }
 }
 
 }  // namespace
 
+/// Lives on the network thread, where the first request makes the library's session.
+struct HttpClient::Session {
+  HttpRoute route;
+  Cookies cookies;
+  Ref<SoupSession> session;
+
+  SoupSession* open() {
+    if (!session) session = newSession(route, cookies);
+    return session.get();
+  }
+};
+
 HttpClient::HttpClient(const HttpRoute& route, Cookies cookies, Clock& clock)
-    : session_(newSession(route, cookies)), clock_(clock) {}
+    : session_(onNetworkThread(std::make_unique<Session>(route, cookies))), clock_(clock) {}
 
 Task<HttpStream> HttpClient::open(HttpRequest request) {
-  co_return co_await begin(session_, request, clock_);
+  co_return co_await exchange(clock_, request.timeLimit,
+                              gioCall<HttpStream>(
+                                  [session = session_, request](auto* stop, auto ready, auto data) {
+                                    soup_session_send_async(session->open(), newMessage(request).get(),
+                                                            G_PRIORITY_DEFAULT, stop, ready, data);
+                                  },
+                                  [request, &clock = clock_](auto* session, auto* result, auto** error) {
+                                    return streamOf(SOUP_SESSION(session), result, error, request, clock);
+                                  },
+                                  networkLoop()));
 }
 
 Task<HttpResponse> HttpClient::send(HttpRequest request, std::uint64_t maximumBytes) {
-  co_return co_await exchange(clock_, request.timeLimit, receive(session_, request, maximumBytes, clock_));
+  co_return co_await exchange(clock_, request.timeLimit, receive(*this, request, maximumBytes));
 }
 
 }  // namespace velmor

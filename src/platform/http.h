@@ -3,16 +3,14 @@
 #include <chrono>
 #include <cstdint>
 #include <filesystem>
+#include <memory>
 #include <string>
 
 #include "core/bytes.h"
 #include "core/clock.h"
 #include "core/task.h"
-#include "platform/gobject.h"
 #include "platform/http_failure.h"
 #include "platform/http_stream.h"
-
-typedef struct _SoupSession SoupSession;
 
 namespace velmor {
 
@@ -48,7 +46,8 @@ class HttpClient {
   Task<HttpStream> open(HttpRequest request);
 
  private:
-  Ref<SoupSession> session_;
+  struct Session;
+  std::shared_ptr<Session> session_;
   Clock& clock_;
 };
 

@@ -2,12 +2,11 @@
 
 #include "core/text.h"
 #include "platform/http_failure.h"
+#include "platform/network_thread.h"
 
 namespace velmor {
 namespace {
 
-// A body can arrive faster than the window is drawn, and would stop the drawing at GLib's own priority.
-constexpr int kPriority = G_PRIORITY_HIGH_IDLE + 20;
 constexpr auto kLongestFilling = 200 * G_TIME_SPAN_MILLISECOND;
 
 /// Fills one piece. The library gives at most 16 KiB at a time; to wake a task for each would double the
@@ -33,7 +32,7 @@ struct Filling {
     const auto* filling = static_cast<Filling*>(g_task_get_task_data(task));
     g_input_stream_read_async(G_INPUT_STREAM(g_task_get_source_object(task)),
                               filling->buffer->data() + filling->filled,
-                              filling->buffer->size() - filling->filled, kPriority,
+                              filling->buffer->size() - filling->filled, G_PRIORITY_DEFAULT,
                               g_task_get_cancellable(task), &Filling::arrived, task);
   }
   static void arrived(GObject* body, GAsyncResult* result, gpointer data) {
@@ -69,18 +68,14 @@ std::string HttpResponse::mimeType() const {
   return asciiLowerCased(trimmed(type.substr(0, type.find(';'))));
 }
 
-Task<HttpStream::Piece> HttpStream::read(std::size_t size) {
-  // After a cancel the library may still write into the buffer, so both callbacks hold it.
-  const auto buffer = std::make_shared<Bytes>(size);
-  co_return co_await exchange(clock_, longestSilence_,
-                              gioCall<Piece>(
-                                  [body = body_, buffer](auto* stop, auto ready, auto data) {
-                                    Filling::start(body.get(), buffer, stop, ready, data);
-                                  },
-                                  [buffer](auto*, auto* result, auto** error) -> Piece {
-                                    buffer->resize(Filling::finish(result, error));
-                                    return buffer;
-                                  }));
+Task<std::size_t> HttpStream::read(std::shared_ptr<Bytes> buffer) {
+  co_return co_await exchange(
+      clock_, longestSilence_,
+      gioCall<std::size_t>(
+          [body = body_, buffer](auto* stop, auto ready, auto data) {
+            Filling::start(body->get(), buffer, stop, ready, data);
+          },
+          [](auto*, auto* result, auto** error) { return Filling::finish(result, error); }, networkLoop()));
 }
 
 }  // namespace velmor

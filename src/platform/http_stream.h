@@ -21,7 +21,7 @@ using HttpHeaders = std::vector<std::pair<std::string, std::string>>;
 
 struct HttpResponse {
   int status = 0;
-  /// Where the answer came from: the request's own text unless a redirect was followed.
+  /// Where the answer came from: the request's own text unless redirects were to be followed.
   std::string url;
   HttpHeaders headers;
   Bytes body;
@@ -35,10 +35,10 @@ struct HttpResponse {
 /// An answer whose body arrives in pieces. Dropping it ends the transfer.
 class HttpStream {
  public:
-  using Piece = std::shared_ptr<const Bytes>;
+  using Body = std::shared_ptr<Ref<GInputStream>>;  // Of the network thread.
 
-  HttpStream(HttpResponse response, std::optional<std::uint64_t> announced, Ref<GInputStream> body,
-             Clock& clock, Clock::Duration longestSilence)
+  HttpStream(HttpResponse response, std::optional<std::uint64_t> announced, Body body, Clock& clock,
+             Clock::Duration longestSilence)
       : response_(std::move(response)),
         announced_(announced),
         body_(std::move(body)),
@@ -49,13 +49,14 @@ class HttpStream {
   const HttpResponse& response() const { return response_; }
   /// The announced length of the body, if any. A compressed one is longer when it arrives.
   std::optional<std::uint64_t> announced() const { return announced_; }
-  /// The next bytes: up to `size`, fewer when they arrive slowly, none at the end. Throws `HttpFailure`.
-  Task<Piece> read(std::size_t size);
+  /// Fills the buffer from its start and gives the number of bytes, 0 at the end of the body. Gathers for
+  /// 0.2 s, then gives what comes next. Throws `HttpFailure`; the buffer may still change after a failure.
+  Task<std::size_t> read(std::shared_ptr<Bytes> buffer);
 
  private:
   HttpResponse response_;
   std::optional<std::uint64_t> announced_;
-  Ref<GInputStream> body_;
+  Body body_;
   Clock& clock_;
   Clock::Duration longestSilence_;
 };

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <filesystem>
+#include <memory>
+#include <string>
+
+namespace velmor {
+
+/// A file on its way from one place to another, removed when nobody holds it any more. Whoever wants to
+/// keep it moves it elsewhere.
+class TransitFile {
+ public:
+  /// Names a file in the folder, but does not create it.
+  TransitFile(const std::filesystem::path& folder, const std::string& prefix);
+
+  const std::filesystem::path& path() const { return *path_; }
+
+ private:
+  std::shared_ptr<const std::filesystem::path> path_;
+};
+
+}  // namespace velmor

@@ -1,0 +1,183 @@
+#include "platform/bounded_download.h"
+
+#include <gtest/gtest.h>
+#include <netinet/in.h>
+#include <poll.h>
+#include <sys/socket.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include "core/offline_error.h"
+#include "support/fake_clock.h"
+#include "support/loop.h"
+#include "support/sandbox.h"
+
+using namespace velmor;
+using namespace velmor::test;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto kPage = "https://app.velmor.test/";
+constexpr auto kTooLarge = "The content asset is invalid: The downloaded content exceeds its declared size.";
+constexpr auto kNotPermitted = "The content asset is invalid: The content type is not permitted.";
+
+/// A server whose every byte the test sends itself.
+class HandFedServer {
+ public:
+  HandFedServer() : listener_(::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)) {
+    sockaddr_in address{.sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(INADDR_LOOPBACK)}};
+    socklen_t size = sizeof address;
+    if (::bind(listener_, reinterpret_cast<sockaddr*>(&address), size) != 0 || ::listen(listener_, 1) != 0 ||
+        ::getsockname(listener_, reinterpret_cast<sockaddr*>(&address), &size) != 0) {
+      throw std::runtime_error("no server");
+    }
+    url = "http://127.0.0.1:" + std::to_string(ntohs(address.sin_port)) + "/";
+  }
+  ~HandFedServer() {
+    ::close(connection_);
+    ::close(listener_);
+  }
+  HandFedServer(const HandFedServer&) = delete;
+
+  void accept() {
+    runUntil([this] {
+      pollfd waiting{.fd = listener_, .events = POLLIN};
+      return ::poll(&waiting, 1, 0) == 1;
+    });
+    connection_ = ::accept4(listener_, nullptr, nullptr, SOCK_CLOEXEC);
+  }
+  void send(const std::string& text) const {
+    ASSERT_EQ(::send(connection_, text.data(), text.size(), 0), static_cast<ssize_t>(text.size()));
+  }
+
+  /// Bytes that follow each other closely are gathered, so the next one comes after a pause.
+  void sendOneByte() const {
+    const auto pause = std::chrono::steady_clock::now() + 250ms;
+    runUntil([&] { return std::chrono::steady_clock::now() > pause; });
+    send("x");
+  }
+
+  std::string url;
+
+ private:
+  int listener_;
+  int connection_ = -1;
+};
+
+class Downloads : public testing::Test {
+ protected:
+  std::size_t filesInTransit() const {
+    return static_cast<std::size_t>(std::distance(std::filesystem::directory_iterator(folder.path()),
+                                                  std::filesystem::directory_iterator()));
+  }
+  static std::string failureOf(Task<Download> task) {
+    try {
+      await(std::move(task));
+    } catch (const Failure& failure) {
+      return failure.text();
+    }
+    return "success";
+  }
+
+  TemporaryFolder folder;
+};
+
+class SandboxDownloads : public Downloads {
+ protected:
+  void answer(Json failure) {
+    failure["at"] = "*";
+    sandbox.ask("DELETE", "/failures");
+    sandbox.ask("POST", "/failures", failure);
+  }
+
+  Sandbox sandbox;
+  HttpClient client{HttpRoute{sandbox.proxy, sandbox.authority}};
+  BoundedDownloadTransport transport{client, folder.path()};
+};
+
+}  // namespace
+
+TEST_F(SandboxDownloads, GiveAPrivateFileThatGoesWithItsHolder) {
+  answer({{"bytes", 3'000'000}});
+  std::vector<std::uint64_t> reports;
+  {
+    const auto download = await(transport.download({.url = kPage}, 3'000'000,
+                                                   [&](std::uint64_t bytes) { reports.push_back(bytes); }));
+    EXPECT_EQ(download.response.status, 200);
+    struct stat status{};
+    ASSERT_EQ(::stat(download.file.path().c_str(), &status), 0);
+    EXPECT_EQ(status.st_size, 3'000'000);
+    EXPECT_EQ(status.st_mode & 0777, 0600U);
+    EXPECT_TRUE(download.file.path().filename().string().starts_with("velmor-download-"));
+    EXPECT_EQ(download.file.path().parent_path(), folder.path());
+  }
+  EXPECT_FALSE(reports.empty());
+  EXPECT_EQ(filesInTransit(), 0U);
+}
+
+TEST_F(SandboxDownloads, HoldTheirLimits) {
+  for (const bool announced : {true, false}) {
+    answer({{"bytes", 3'000'000}, {"announced", announced}});
+    EXPECT_EQ(failureOf(transport.download({.url = kPage}, 2'999'999)), kTooLarge);
+  }
+  const auto withLimit = [&](const std::string& type, std::uint64_t limit, std::uint64_t maximumBytes) {
+    BoundedDownloadTransport typed(client, folder.path(),
+                                   BoundedDownloadTransport::MimeLimits{{type, limit}});
+    return failureOf(typed.download({.url = kPage}, maximumBytes));
+  };
+  answer({{"bytes", 1000}});
+  EXPECT_EQ(withLimit("application/octet-stream", 1000, 2000), "success");
+  EXPECT_EQ(withLimit("application/octet-stream", 999, 2000), kTooLarge);
+  EXPECT_EQ(withLimit("application/octet-stream", 2000, 999), kTooLarge);
+  EXPECT_EQ(withLimit("application/pdf", 2000, 2000), kNotPermitted);
+  answer({{"status", 403}});
+  EXPECT_EQ(withLimit("application/pdf", 2000, 2000), "success");
+  answer({{"status", 302}, {"body", "moved"}, {"headers", {{"Location", "/"}}}});
+  EXPECT_EQ(await(transport.download({.url = kPage}, 100)).response.status, 302);
+  EXPECT_EQ(filesInTransit(), 0U);
+}
+
+TEST_F(SandboxDownloads, AreRefusedAfterInvalidation) {
+  answer({{"silence", true}});
+  const auto running =
+      spawn([&]() -> Task<Download> { co_return co_await transport.download({.url = kPage}, 100); });
+  while (sandbox.ask("GET", "/requests").empty()) runReady();
+  transport.invalidate();
+  EXPECT_THROW(await(running), Cancelled);
+  EXPECT_EQ(failureOf(transport.download({.url = kPage}, 100)),
+            "The account changed while this operation was running.");
+  EXPECT_EQ(sandbox.ask("GET", "/requests").size(), 1U);
+}
+
+TEST_F(Downloads, EndWhenTheServerFallsSilentAndAfterAQuarterOfAnHour) {
+  struct Case {
+    Clock::Duration timeLimit, first, second;
+  };
+  for (const auto& [timeLimit, first, second] : {Case{60s, 59s, 60s}, Case{10min, 9min, 6min}}) {
+    FakeClock clock;
+    BoundedDownloadTransport transport(HttpClient({}, HttpClient::Cookies::refused, clock), folder.path(), {},
+                                       clock);
+    HandFedServer server;
+    std::uint64_t arrived = 0;
+    const auto running = spawn([&]() -> Task<Download> {
+      co_return co_await transport.download({.url = server.url, .timeLimit = timeLimit}, 100,
+                                            [&](std::uint64_t bytes) { arrived = bytes; });
+    });
+    server.accept();
+    server.send("HTTP/1.1 200 OK\r\nContent-Length: 100\r\n\r\n");
+    server.sendOneByte();
+    runUntil([&] { return arrived == 1; });
+    clock.turn(first);
+    server.sendOneByte();
+    runUntil([&] { return arrived == 2; });
+    clock.turn(second - 1s);
+    runReady();
+    EXPECT_FALSE(running.ended());
+    clock.turn(1s);
+    runReady();
+    EXPECT_TRUE(running.ended());
+    EXPECT_THROW(await(running), HttpFailure);
+  }
+  EXPECT_EQ(filesInTransit(), 0U);
+}
