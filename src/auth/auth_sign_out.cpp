@@ -1,0 +1,45 @@
+// Ending a session on request, and removing an account that the service has erased.
+#include <utility>
+
+#include "auth/auth_service.h"
+#include "auth/session_policy.h"
+#include "core/notifications.h"
+#include "platform/crypto.h"
+
+namespace velmor {
+
+Task<NativeSessionSnapshot> NativeAuthService::signOut(bool global, std::string expectedOwnerId,
+                                                       std::int64_t expectedGeneration) {
+  if (logout_.now() ||
+      !AuthSessionPolicy::matchesExpected(expectedOwnerId, expectedGeneration, ownerId(), generation_)) {
+    throw NativeAuthFailure::sessionChanged();
+  }
+  std::exchange(signIn_, {}).cancel();
+  const auto saved = endSession();
+  // The caller may belong to the session that just ended.
+  const auto rest = spawnLasting([this, global, saved, span = logout_.begin()]() -> Task<> {
+    co_await mutation_.over();
+    const auto left = co_await outcome(with_.identity.signOut(global));
+    if (left.succeeded()) identityNeedsReset_ = !configured_;
+    co_await saved.toEnd();
+    left.value();
+  });
+  co_await rest;
+  co_return signedOut();
+}
+
+Task<> NativeAuthService::eraseAccount(std::string ownerId) {
+  const auto erasure = spawnLasting([this, ownerId]() -> Task<> { co_await erase(ownerId); });
+  co_await erasure;
+}
+
+Task<> NativeAuthService::erase(std::string owner) {
+  // First of all, so that the next launch goes on if this one ends in between.
+  (void)co_await outcome(erasures_.add(sha256Hex(owner)));
+  (void)co_await outcome(restoreLaunchState());
+  if (ownerId() == owner) (void)co_await outcome(signOut(false, owner, generation_));
+  notify(AccountErased{owner});
+  co_await erasures_.finishAll();
+}
+
+}  // namespace velmor

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <set>
+#include <string>
+
+#include "auth/session_listener.h"
+#include "core/task.h"
+#include "core/turns.h"
+#include "platform/preferences.h"
+
+namespace velmor {
+
+/// The owners whose accounts the service has erased and whose data may still be on this device. They are
+/// named by the digest of their id, which also names their folder.
+class PendingErasures {
+ public:
+  PendingErasures(Preferences& preferences, SessionListener& listener);
+
+  bool contains(const std::string& digest) const { return digests_.contains(digest); }
+  /// Fails when the next launch will not know of it. It is pending all the same.
+  Task<> add(std::string digest);
+
+  /// Removes the owner's data if that is pending. Throws when it fails; it then stays pending.
+  Task<> finish(std::string digest);
+  /// Does what it can for every pending owner.
+  Task<> finishAll();
+
+ private:
+  Preferences& preferences_;
+  SessionListener& listener_;
+  std::set<std::string> digests_;
+  Turns turns_;
+};
+
+}  // namespace velmor

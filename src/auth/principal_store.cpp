@@ -1,0 +1,64 @@
+#include "auth/principal_store.h"
+
+#include <string_view>
+#include <utility>
+
+#include "core/auth_failure.h"
+
+namespace velmor {
+namespace {
+
+constexpr auto kPrincipal = "verified-owner";
+constexpr auto kLock = "logout-lock";
+const Bytes kLocked{1};
+const Bytes kUnlocked{0};
+
+}  // namespace
+
+Task<std::optional<NativePrincipal>> AuthPrincipalStore::load() {
+  const auto item = co_await read(kPrincipal);
+  if (!item) co_return std::nullopt;
+  const Json form = parseJson(std::string_view(reinterpret_cast<const char*>(item->data()), item->size()));
+  co_return NativePrincipal{.userId = form.at("userId").get<std::string>(),
+                            .username = form.at("username").get<std::string>()};
+}
+
+Task<> AuthPrincipalStore::save(NativePrincipal principal) {
+  const auto text = principal.payload().dump();
+  co_await write(kPrincipal, Bytes(text.begin(), text.end()));
+}
+
+Task<> AuthPrincipalStore::remove() { co_await write(kPrincipal, std::nullopt); }
+
+Task<bool> AuthPrincipalStore::logoutLocked() { co_return co_await read(kLock) == kLocked; }
+
+Task<> AuthPrincipalStore::setLogoutLocked(bool locked) {
+  co_await write(kLock, locked ? kLocked : kUnlocked);
+}
+
+Task<AuthPrincipalStore::Value> AuthPrincipalStore::read(std::string item) {
+  try {
+    co_return known_[item] = co_await keys_.load(item);
+  } catch (const KeyringUnavailable&) {
+    known_.erase(item);
+    throw NativeAuthFailure::keychain();
+  }
+}
+
+Task<> AuthPrincipalStore::write(std::string item, Value value) {
+  const auto known = known_.find(item);
+  if (known != known_.end() && known->second == value) co_return;
+  known_.erase(item);
+  try {
+    if (value) {
+      co_await keys_.store(*value, item);
+    } else {
+      co_await keys_.remove(item);
+    }
+  } catch (const KeyringUnavailable&) {
+    throw NativeAuthFailure::keychain();
+  }
+  known_[item] = std::move(value);
+}
+
+}  // namespace velmor
