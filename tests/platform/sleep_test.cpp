@@ -34,14 +34,9 @@ class FakeLogin {
  public:
   FakeLogin() : bus_(Ref<GTestDBus>::adopt(g_test_dbus_new(G_TEST_DBUS_NONE))) {
     g_test_dbus_up(bus_.get());
-    const auto* address = g_test_dbus_get_bus_address(bus_.get());
-    g_setenv("DBUS_SYSTEM_BUS_ADDRESS", address, TRUE);
+    g_setenv("DBUS_SYSTEM_BUS_ADDRESS", g_test_dbus_get_bus_address(bus_.get()), TRUE);
     GlibCheck error;
-    connection_ = Ref<GDBusConnection>::adopt(g_dbus_connection_new_for_address_sync(
-        address,
-        GDBusConnectionFlags(G_DBUS_CONNECTION_FLAGS_AUTHENTICATION_CLIENT |
-                             G_DBUS_CONNECTION_FLAGS_MESSAGE_BUS_CONNECTION),
-        nullptr, nullptr, error));
+    connection_ = Ref<GDBusConnection>::adopt(g_bus_get_sync(G_BUS_TYPE_SYSTEM, nullptr, error));
     const Owned<GDBusNodeInfo, g_dbus_node_info_unref> node(g_dbus_node_info_new_for_xml(kInterface, error));
     const GDBusInterfaceVTable table = {&FakeLogin::inhibit, nullptr, nullptr, {}};
     g_dbus_connection_register_object(connection_.get(), "/org/freedesktop/login1", node->interfaces[0],
