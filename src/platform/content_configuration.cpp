@@ -49,6 +49,12 @@ Url ContentHTTPConfiguration::apiOriginURL() const {
   return *url;
 }
 
+std::string ContentHTTPConfiguration::apiAddress(std::string_view path) const {
+  const auto origin = apiOriginURL();
+  // It may end with the "/" that begins the path.
+  return origin.text().substr(0, origin.text().size() - origin.encodedPath().size()).append(path);
+}
+
 Url ContentHTTPConfiguration::approvedAssetURL(const std::string& link) const {
   const auto authentication = authenticationDomain();
   const auto url = Url::parse(link);

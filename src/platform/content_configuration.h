@@ -23,6 +23,8 @@ struct ContentHTTPConfiguration {
 
   /// Throws `configuration` unless the origin is https and nothing but an origin.
   Url apiOriginURL() const;
+  /// The address of a path there, which begins with "/".
+  std::string apiAddress(std::string_view path) const;
   /// The link if one of the hosts may serve it; throws `invalidAsset` for any other.
   Url approvedAssetURL(const std::string& link) const;
   /// In lower case. Throws `configuration` when it is more or less than a host name.

@@ -63,6 +63,9 @@ TEST(ContentConfiguration, TakesOnlyABareHttpsOrigin) {
                           "https://a.test?", "https://a.test#", "https://me@a.test", "https://", "a.test"}) {
     EXPECT_FALSE(isTaken(odd)) << odd;
   }
+  for (const auto* origin : {"https://a.test", "https://a.test/"}) {
+    EXPECT_EQ(ContentHTTPConfiguration{.apiOrigin = origin}.apiAddress("/b?c=d"), "https://a.test/b?c=d");
+  }
 }
 
 TEST(ContentConfiguration, ApprovesAssetsOfItsHostsOnly) {

@@ -1,0 +1,249 @@
+#include "auth/billing_http.h"
+
+#include <gtest/gtest.h>
+
+#include "auth/billing_failure.h"
+#include "auth/cognito_client.h"
+#include "platform/files.h"
+#include "support/fake_clock.h"
+#include "support/fake_key_store.h"
+#include "support/loop.h"
+#include "support/sandbox.h"
+
+using namespace velmor;
+using namespace velmor::test;
+using namespace std::chrono_literals;
+
+namespace {
+
+const std::string kGeneral = "We couldn't update your account. Please try again.";
+const std::string kUnavailable = "This option is unavailable for this account or app version.";
+const std::string kOtherPlan = "Another plan or payment is already active or pending. Refresh your account.";
+const std::string kNewTransfer =
+    "Your firm details changed. Review the transfer options and request a new code.";
+const std::string kSignInAgain = "Sign in again to continue.";
+
+constexpr auto kRequest = "/profile?action=request-account-deletion";
+constexpr auto kConfirm = "/profile?action=confirm-account-deletion";
+const std::string kProof(64, 'a');
+
+/// Somebody who is signed in with the sandbox asks its account API.
+class AccountApiTest : public testing::Test {
+ protected:
+  AccountApiTest() {
+    identity_.configure(NativeCognitoConfiguration::parse(
+        textOf(readFile(VELMOR_SOURCE "/resources/MobileConfiguration.json", 65'536))));
+    sandbox.ask("POST", "/users",
+                {{"email", "nora@firm.test"}, {"password", "Pass-1"}, {"name", "Nora New"}});
+    await(identity_.signIn("nora@firm.test", "Pass-1"));
+    fence.update(owner.generation, owner.ownerId);
+  }
+
+  /// The sandbox's answer to the next requests in place of its own.
+  void next(Json answer, int times = 1) const {
+    answer["at"] = "* https://api.velmor.test/*";
+    answer["times"] = times;
+    sandbox.ask("POST", "/failures", answer);
+  }
+  /// The requests since the sign-in.
+  std::vector<Json> requests() const {
+    std::vector<Json> found;
+    for (const auto& entry : sandbox.ask("GET", "/requests")) {
+      if (entry.at("request").get<std::string>().find("identity.test") == std::string::npos)
+        found.push_back(entry);
+    }
+    return found;
+  }
+
+  /// The answer, or what a person reads in its place; before that the status, if the failure keeps it.
+  std::string outcomeOf(Task<Bytes> task) const {
+    try {
+      return std::string(textOf(await(std::move(task))));
+    } catch (const NativeBillingFailure& failure) {
+      const bool hasStatus = failure.kind() == NativeBillingFailure::Kind::http;
+      return (hasStatus ? std::to_string(failure.status()) + " " : "") + failure.text();
+    } catch (const Failure& failure) {
+      return failure.text();
+    }
+  }
+  std::string ask(const std::string& method, const std::string& path) {
+    return outcomeOf(api.send(method, path, std::nullopt, owner));
+  }
+
+  const NativeBillingHTTP::Authorization owner{.ownerId = "nora", .generation = 7};
+  Sandbox sandbox;
+  FakeClock clock;
+  NativeAuthSessionFence fence;
+  /// What the session says beside the real token.
+  NativeSessionSnapshot session{
+      .state = "signedIn", .principal = NativePrincipal{.userId = "nora"}, .generation = 7};
+  std::function<void()> onRead = [] {};
+  std::vector<std::string> erased;
+
+ private:
+  struct NoPages : WebSignIn {
+    Task<std::string> present(Page) override {
+      throw WebSignInClosed();
+      co_return "";
+    }
+  };
+  HttpClient http_{{sandbox.proxy, sandbox.authority}, HttpClient::Cookies::refused, clock};
+  NoPages pages_;
+  FakeKeyStore keys_;
+  CognitoClient identity_{http_, keys_, {.google = pages_, .apple = pages_}, clock};
+
+ protected:
+  NativeBillingHTTP api{http_,
+                        {.fence = fence,
+                         .read = [this](bool forceRefresh) -> Task<NativeSessionSnapshot> {
+                           auto snapshot = session;
+                           const auto tokens = co_await identity_.fetchTokens(forceRefresh);
+                           if (!snapshot.idToken) snapshot.idToken = tokens->idToken;
+                           onRead();
+                           co_return snapshot;
+                         },
+                         .eraseAccount = [this](std::string ownerId) -> Task<> {
+                           erased.push_back(ownerId);
+                           co_return;
+                         }}};
+};
+
+}  // namespace
+
+TEST_F(AccountApiTest, RepeatsARequestOnceWithANewToken) {
+  next({{"status", 401}});
+  EXPECT_EQ(await(api.get("/profile", owner)).at("given_name"), "Nora");
+  const auto sent = requests();
+  ASSERT_EQ(sent.size(), 2U);
+  EXPECT_EQ(sent[0].at("status"), 401);
+  EXPECT_EQ(sent[1].at("status"), 200);
+  EXPECT_NE(sent[0].at("bearer"), sent[1].at("bearer"));
+
+  next({{"status", 401}}, 9);
+  EXPECT_EQ(ask("GET", "/profile"), "401 " + kGeneral);
+  EXPECT_EQ(requests().size(), 4U);
+}
+
+TEST_F(AccountApiTest, TakesNoTokenAlongARedirect) {
+  next({{"status", 307}, {"headers", {{"Location", "https://app.velmor.test/"}}}});
+  EXPECT_EQ(ask("GET", "/profile"), "307 " + kGeneral);
+  EXPECT_EQ(requests().size(), 1U);
+}
+
+TEST_F(AccountApiTest, BoundsTheAnswerInSizeAndTime) {
+  for (const bool announced : {true, false}) {
+    next({{"bytes", 1'048'576}, {"announced", announced}});
+    EXPECT_EQ(ask("GET", "/profile").size(), 1'048'576U);
+    next({{"bytes", 1'048'577}, {"announced", announced}});
+    EXPECT_EQ(ask("GET", "/profile"), "The server's answer is too large.");
+  }
+  next({{"silence", true}});
+  const auto before = requests().size();
+  const auto silent =
+      spawn([&]() -> Task<Bytes> { co_return co_await api.send("GET", "/profile", {}, owner); });
+  runUntil([&] { return requests().size() > before; });
+  clock.turn(25s);
+  EXPECT_EQ(outcomeOf([](auto running) -> Task<Bytes> { co_return co_await running; }(silent)),
+            "The server took too long to answer.");
+}
+
+TEST_F(AccountApiTest, GivesEachRefusalItsText) {
+  struct Case {
+    std::string method, path;
+    int status;
+    Json body;
+    std::string expected;
+  };
+  const auto code = [](const char* text) { return Json{{"code", text}}; };
+  const Json disabled = {{"code", "account_disable_failed"}, {"retryable", true}};
+  const Case cases[] = {
+      {"GET", "/profile", 204, nullptr, ""},
+      {"GET", "/profile", 403, nullptr, "403 " + kUnavailable},
+      {"GET", "/profile", 403, code("forbidden"), "403 " + kUnavailable},
+      {"GET", "/profile", 404, nullptr, "404 " + kUnavailable},
+      {"GET", "/profile", 409, "no object", "409 " + kOtherPlan},
+      {"GET", "/profile", 409, code("account_binding_conflict"),
+       "This email is already registered with a different sign-in method. Use the method you chose when you "
+       "created your Velmor.Law account."},
+      {"POST", "/profile", 409, code("transfer_invalid"), "409 " + kOtherPlan},
+      {"POST", kRequest, 409, code("transfer_required"), kNewTransfer},
+      {"POST", kConfirm, 409, code("transfer_invalid"), kNewTransfer},
+      {"POST", kConfirm, 409, code("transfer_unavailable"), kNewTransfer},
+      {"POST", kRequest, 429, nullptr, "429 " + kGeneral},
+      {"POST", kRequest, 503, disabled, "503 " + kGeneral},
+      {"POST", kConfirm, 503, disabled,
+       "We couldn’t close your account. Try again with the same code before it expires."},
+      {"POST", kConfirm, 503, code("account_disable_failed"), "503 " + kGeneral},
+      {"POST",
+       kConfirm,
+       202,
+       {{"status", "accepted"}, {"requestId", "7"}},
+       R"({"requestId": "7", "status": "accepted"})"},
+  };
+  for (const auto& [method, path, status, body, expected] : cases) {
+    next({{"status", status}, {"body", body}});
+    EXPECT_EQ(ask(method, path), expected) << method << " " << path << " " << status << " " << body;
+  }
+  EXPECT_TRUE(erased.empty());
+}
+
+TEST_F(AccountApiTest, RemovesTheAccountThatTheServiceHasClosed) {
+  EXPECT_EQ(await(api.post("/profile?action=register-erasure-check", {{"proof", kProof}}, owner)),
+            Json({{"registered", true}}));
+  EXPECT_FALSE(await(api.erasureStatus(kProof)));
+  auto answer = await(api.post(kRequest, {{"transfer", Json::array()}}, owner));
+  const NativeBillingHTTP::Fields confirmation = {{"challengeId", answer.at("challengeId")},
+                                                  {"code", sandbox.codeFor("nora@firm.test")},
+                                                  {"confirm", true},
+                                                  {"transfer", Json::array()}};
+  EXPECT_EQ(await(api.post(kConfirm, confirmation, owner)).at("status"), "accepted");
+  EXPECT_EQ(erased, std::vector<std::string>{"nora"});
+  EXPECT_TRUE(await(api.erasureStatus(kProof)));
+
+  EXPECT_EQ(ask("GET", "/profile"), kSignInAgain);
+  EXPECT_EQ(erased.size(), 2U);
+}
+
+TEST_F(AccountApiTest, ServesOnlyTheSessionThatAsked) {
+  const auto signedIn = session;
+  const auto isRefused = [&](auto change) {
+    session = signedIn;
+    change(session);
+    return ask("GET", "/profile") == kSignInAgain;
+  };
+  EXPECT_TRUE(isRefused([](auto& now) { now.state = "offline"; }));
+  EXPECT_TRUE(isRefused([](auto& now) { now.principal->userId = "ada"; }));
+  EXPECT_TRUE(isRefused([](auto& now) { now.generation = 8; }));
+  EXPECT_TRUE(isRefused([](auto& now) { now.idToken = ""; }));
+  EXPECT_TRUE(requests().empty());
+
+  onRead = [&] { post([&] { fence.update(8, "nora"); }); };
+  EXPECT_TRUE(isRefused([](auto&) {}));
+  EXPECT_EQ(requests().size(), 1U);
+  EXPECT_TRUE(isRefused([](auto&) {}));
+  EXPECT_EQ(requests().size(), 1U);
+}
+
+TEST_F(AccountApiTest, SendsNothingToAnOddPath) {
+  for (const auto* path : {"", "profile", "@evil.test/", "//evil.test/", "/a\\b", "/a#b", "/a/../b",
+                           "/a/%2e%2E/b", "/a%2F..", "/%ff", "/a\nb"}) {
+    EXPECT_EQ(ask("GET", path), kGeneral) << path;
+  }
+  for (const auto& proof : {std::string(63, 'a'), std::string(65, 'a'), std::string(64, 'A')}) {
+    EXPECT_THROW(await(api.erasureStatus(proof)), NativeBillingFailure);
+  }
+  EXPECT_TRUE(requests().empty());
+}
+
+TEST_F(AccountApiTest, ReadsAnswersAsObjects) {
+  next({{"status", 200}});
+  EXPECT_EQ(await(api.put("/profile", {{"given_name", "Nora"}}, owner)), Json::object());
+  next({{"status", 200}, {"body", {1, 2}}});
+  EXPECT_THROW(await(api.get("/profile", owner)), NativeBillingFailure);
+  next({{"status", 404}});
+  EXPECT_THROW(await(api.erasureStatus(kProof)), NativeBillingFailure);
+  next({{"status", 200}, {"body", {{"erased", "yes"}}}});
+  EXPECT_THROW(await(api.erasureStatus(kProof)), Json::exception);
+  EXPECT_EQ(await(api.patch("/notifications/preferences", {{"digestEmail", false}}, owner)).at("digestEmail"),
+            false);
+}
