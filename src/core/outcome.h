@@ -34,4 +34,15 @@ class Outcome {
   std::variant<Value, std::exception_ptr> result_;
 };
 
+/// Whether the step succeeded, for one whose failure changes nothing.
+template <class Step>
+bool attempt(Step step) noexcept {
+  try {
+    step();
+    return true;
+  } catch (...) {
+    return false;
+  }
+}
+
 }  // namespace velmor

@@ -64,8 +64,7 @@ bool isDigest(std::string_view text) {
 }
 
 bool isIfMatch(const std::pair<const std::string, std::string>& header) {
-  const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; };
-  return std::ranges::equal(header.first, "if-match"sv, {}, lower) && !isLong(header.second, 4096) &&
+  return asciiLowerCased(header.first) == "if-match" && !isLong(header.second, 4096) &&
          header.second.find_first_of("\r\n") == std::string::npos;
 }
 

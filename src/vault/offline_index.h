@@ -88,6 +88,10 @@ struct OfflineDownloadGroup {
   Clock::Date updatedAt;
 };
 
+/// Where an entry's sealed files lie, below the owner's folder.
+inline const std::string& pathIn(const SavedResource& saved) { return saved.directory; }
+inline const std::string& pathIn(const CachedContentAsset& cached) { return cached.file; }
+
 constexpr std::int64_t kGigabyte = 1'073'741'824;
 
 /// The whole offline state of one account. An absent table reads as empty.

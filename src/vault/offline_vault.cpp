@@ -1,0 +1,118 @@
+#include "vault/offline_vault.h"
+
+#include "core/identifiers.h"
+#include "vault/references.h"
+
+namespace velmor {
+namespace {
+
+constexpr auto kInterrupted = "The app stopped before this download completed. Retry to resume.";
+
+}  // namespace
+
+OfflineVault::OfflineVault(std::filesystem::path root, const MobileAccountCoordinator& accounts, Clock& clock,
+                           Files& files)
+    : folder_(std::move(root), files), accounts_(accounts), clock_(clock) {}
+
+OfflineAccount OfflineVault::open() {
+  closeAccount();
+  const OfflineAccount account = accounts_.requireAccount();
+  if (isOpen(account)) return account;
+  forget();
+
+  folder_.createFolder(folder_.pathOf(account));
+  index_ = folder_.loadIndex(account);
+  opened_ = account;
+  index_.budget = folder_.loadBudget();
+  for (auto& [id, job] : index_.jobs) {
+    if (!isActive(job)) continue;
+    job.state = OfflineJob::State::interrupted;
+    job.error = kInterrupted;
+  }
+  folder_.createEmptyFolder(folder_.pathOf(account, "staging"));
+  folder_.sweepOrphans(account, index_);
+  saveIndex();
+  return account;
+}
+
+void OfflineVault::openFor(const OfflineAccount& account) {
+  accounts_.ensureCurrent(account);
+  // The account may have changed since, on the main loop.
+  if (open().generation != account.generation) throw OfflineError::accountChanged();
+}
+
+bool OfflineVault::isOpen(const OfflineAccount& account) const {
+  return opened_ && opened_->generation == account.generation;
+}
+
+void OfflineVault::closeAccount() {
+  bool current = false;
+  attempt([&] { current = isOpen(accounts_.requireAccount()); });
+  if (!current) forget();
+}
+
+void OfflineVault::forget() {
+  opened_.reset();
+  index_ = {};
+  reservations_.clear();
+}
+
+void OfflineVault::putAside(const std::string& directoryName) {
+  folder_.putAside(directoryName, clock_.date());
+}
+
+void OfflineVault::removeFolder(const std::string& directoryName) {
+  if (!isSha256Hex(directoryName)) throw OfflineError::unauthorized();
+  if (opened_ && opened_->directoryName() == directoryName) forget();
+  folder_.removeOwner(directoryName);
+}
+
+void OfflineVault::saveIndex(Limit limit) {
+  accounts_.ensureCurrent(*opened_);
+  const Bytes sealed = folder_.sealIndex(*opened_, index_);
+  if (limit == Limit::budget) {
+    const auto others = folder_.otherAccountsBytes(*opened_) + reservedBytes();
+    if (usedBytes() + static_cast<std::int64_t>(sealed.size()) + others > index_.budget) {
+      throw OfflineError::capacity();
+    }
+  }
+  accounts_.ensureCurrent(*opened_);
+  folder_.storeIndex(*opened_, sealed);
+}
+
+void OfflineVault::saveOrRestore(OfflineIndex before, Limit limit) {
+  try {
+    saveIndex(limit);
+  } catch (...) {
+    index_ = std::move(before);
+    throw;
+  }
+}
+
+template <class Table>
+void OfflineVault::bringIn(Table& table, const std::string& key, const typename Table::mapped_type& entry) {
+  const auto files = folder_.pathOf(*opened_, pathIn(entry));
+  std::optional<std::filesystem::path> unused;
+  try {
+    folder_.settle(files);
+    OfflineIndex before = index_;
+    const auto earlier = table.find(key);
+    if (earlier != table.end()) unused = folder_.pathOf(*opened_, pathIn(earlier->second));
+    table.insert_or_assign(key, entry);
+    saveOrRestore(std::move(before), Limit::budget);
+  } catch (const ReplacedOnlyForNow&) {
+    throw;  // The index on disk may name the new files or the earlier ones; the next opening removes the
+            // others.
+  } catch (...) {
+    folder_.removeUnused(files);
+    throw;
+  }
+  if (unused) folder_.removeUnused(*unused);
+}
+
+template void OfflineVault::bringIn(std::map<std::string, SavedResource>&, const std::string&,
+                                    const SavedResource&);
+template void OfflineVault::bringIn(std::map<std::string, CachedContentAsset>&, const std::string&,
+                                    const CachedContentAsset&);
+
+}  // namespace velmor

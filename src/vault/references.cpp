@@ -1,0 +1,134 @@
+#include "vault/references.h"
+
+#include <algorithm>
+#include <array>
+#include <ranges>
+#include <utility>
+
+namespace velmor {
+namespace {
+
+constexpr std::array<std::string_view, 3> kParentKinds = {"conversation", "researchAnswer", "documentSearch"};
+
+/// Whether the job had the reference.
+bool takeOff(OfflineJob& job, const std::string& reference) {
+  auto references = referencesOf(job);
+  if (references.erase(reference) == 0) return false;
+  job.references = std::move(references);
+  return true;
+}
+
+/// One removal with everything that follows from it.
+class Release {
+ public:
+  explicit Release(OfflineIndex& index) : index_(index) {
+    for (auto& [id, job] : index.jobs) jobs_.emplace(job.resource.storageKey(), &job);
+  }
+
+  void takeOffResource(const std::string& storageKey, const std::string& reference) {
+    const auto entry = index_.resources.find(storageKey);
+    SavedResource& saved = entry->second;
+    const auto [begin, end] = jobs_.equal_range(storageKey);
+    for (OfflineJob* job : std::ranges::subrange(begin, end) | std::views::values) {
+      takeOff(*job, reference);
+      if (!isActive(*job) || job->cached) continue;
+      for (const auto& other : referencesOf(*job)) addReference(saved, other);
+    }
+    saved.references.erase(reference);
+    if (!saved.references.empty()) return;
+
+    const ContentResource& resource = saved.manifest.resource;
+    if (std::ranges::find(kParentKinds, resource.kind) != kParentKinds.end()) {
+      parents_.push_back(resource.kind + ":" + resource.id);
+    }
+    released_.directories.push_back(saved.directory);
+    for (const OfflineJob* job : std::ranges::subrange(begin, end) | std::views::values)
+      loosened_.insert(job);
+    index_.resources.erase(entry);
+  }
+
+  /// Goes on with all that was saved under a resource that is gone.
+  Released finish() {
+    while (!parents_.empty()) {
+      const std::string parent = std::move(parents_.back());
+      parents_.pop_back();
+      for (const auto& child : keptBy(index_, parent)) takeOffResource(child, parent);
+      for (auto& [id, job] : index_.jobs) {
+        if (takeOff(job, parent)) loosened_.insert(&job);
+      }
+    }
+    for (const OfflineJob* job : loosened_) {
+      if (!referencesOf(*job).empty()) continue;
+      released_.jobs.push_back(job->id);
+      index_.jobs.erase(released_.jobs.back());
+    }
+    return std::move(released_);
+  }
+
+  static std::vector<std::string> keptBy(const OfflineIndex& index, const std::string& reference) {
+    std::vector<std::string> keys;
+    for (const auto& [key, saved] : index.resources) {
+      if (saved.references.contains(reference)) keys.push_back(key);
+    }
+    return keys;
+  }
+
+ private:
+  OfflineIndex& index_;
+  std::multimap<std::string, OfflineJob*> jobs_;  // by storage key
+  Released released_;
+  std::vector<std::string> parents_;
+  std::set<const OfflineJob*> loosened_;  // They lost a parent, or their resource is gone.
+};
+
+}  // namespace
+
+bool isSubscription(const std::string& reference) { return reference.starts_with("subscription:"); }
+
+bool hasSubscription(const SavedResource& saved) {
+  return std::ranges::any_of(saved.references, isSubscription);
+}
+
+bool isActive(const OfflineJob& job) {
+  return job.state == OfflineJob::State::queued || job.state == OfflineJob::State::downloading;
+}
+
+std::set<std::string> referencesOf(const OfflineJob& job) {
+  auto references = job.references.value_or(std::set{job.reference});
+  references.erase("");
+  return references;
+}
+
+void addReference(SavedResource& saved, const std::string& reference) {
+  saved.references.insert(reference);
+  saved.cached = false;
+}
+
+Released releaseReference(OfflineIndex& index, const std::string& storageKey, const std::string& reference) {
+  Release release(index);
+  release.takeOffResource(storageKey, reference);
+  return release.finish();
+}
+
+Released releaseGroup(OfflineIndex& index, const std::string& groupId) {
+  std::vector<std::string> members;
+  for (const auto& [id, job] : index.jobs) {
+    if (referencesOf(job).contains(groupId)) members.push_back(id);
+  }
+  Release release(index);
+  for (const auto& key : Release::keptBy(index, groupId)) release.takeOffResource(key, groupId);
+  Released released = release.finish();
+
+  for (const auto& id : members) {
+    const auto job = index.jobs.find(id);
+    if (job == index.jobs.end()) continue;
+    takeOff(job->second, groupId);
+    if (!referencesOf(job->second).empty()) continue;
+    job->second.state = OfflineJob::State::cancelled;
+    released.jobs.push_back(id);
+  }
+  if (index.groups) index.groups->erase(groupId);
+  return released;
+}
+
+}  // namespace velmor

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <set>
+#include <string>
+#include <vector>
+
+#include "vault/offline_index.h"
+
+namespace velmor {
+
+/// Who keeps what in an index. These change only the index in memory.
+
+bool isSubscription(const std::string& reference);
+/// Whether a subscription is among those that keep it.
+bool hasSubscription(const SavedResource& saved);
+/// Queued or downloading.
+bool isActive(const OfflineJob& job);
+/// Everybody who asked for the job's result.
+std::set<std::string> referencesOf(const OfflineJob& job);
+/// Keeps the resource for one more; it can no longer be evicted.
+void addReference(SavedResource& saved, const std::string& reference);
+
+/// What left the index with a reference.
+struct Released {
+  std::vector<std::string> jobs;         // their downloads must stop
+  std::vector<std::string> directories;  // now unused, below the owner's folder
+};
+
+/// Takes the reference off a saved resource and its jobs. Whoever waits for a running download of it keeps
+/// it too. With its last reference the resource goes, and then all that was saved only under it.
+Released releaseReference(OfflineIndex& index, const std::string& storageKey, const std::string& reference);
+
+/// Takes the group's id off every resource and job. A job that nobody else wants is cancelled.
+Released releaseGroup(OfflineIndex& index, const std::string& groupId);
+
+}  // namespace velmor

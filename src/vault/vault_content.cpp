@@ -1,0 +1,89 @@
+#include <algorithm>
+
+#include "vault/offline_vault.h"
+#include "vault/references.h"
+
+namespace velmor {
+
+SavedResource& OfflineVault::requireSaved(const ContentResource& resource) {
+  const auto saved = index_.resources.find(resource.storageKey());
+  if (saved == index_.resources.end()) throw OfflineError::notFound();
+  return saved->second;
+}
+
+void OfflineVault::addReference(const std::string& reference, const ContentResource& resource,
+                                const OfflineAccount& account) {
+  openFor(account);
+  if (reference.empty()) throw OfflineError::notFound();
+  velmor::addReference(requireSaved(resource), reference);
+  saveIndex();
+}
+
+std::vector<std::string> OfflineVault::removeReference(const std::string& reference,
+                                                       const ContentResource& resource,
+                                                       const OfflineAccount& account) {
+  openFor(account);
+  const SavedResource& saved = requireSaved(resource);
+  bool switchedOff = false;
+  if (isSubscription(reference)) {
+    // Whoever gives up a subscription does not want its content back with the next refresh.
+    if (!index_.automaticDisabled) index_.automaticDisabled.emplace();
+    switchedOff = index_.automaticDisabled->insert(resource.scopeKey()).second;
+  }
+  if (!saved.references.contains(reference)) {
+    if (switchedOff) saveIndex();
+    return {};
+  }
+  OfflineIndex before = index_;
+  return saveReleased(std::move(before), releaseReference(index_, resource.storageKey(), reference));
+}
+
+std::vector<std::string> OfflineVault::saveReleased(OfflineIndex before, const Released& released) {
+  saveOrRestore(std::move(before));
+  for (const auto& directory : released.directories) {
+    folder_.removeUnused(folder_.pathOf(*opened_, directory));
+  }
+  return released.jobs;
+}
+
+ContentManifest OfflineVault::manifest(const ContentResource& resource) {
+  open();
+  return requireSaved(resource).manifest;
+}
+
+OfflineReadableAsset OfflineVault::readableAsset(const ContentResource& resource,
+                                                 const std::string& assetId) {
+  const OfflineAccount account = open();
+  SavedResource& saved = requireSaved(resource);
+  const auto& assets = saved.manifest.assets;
+  const auto asset = std::ranges::find(assets, assetId, &ContentAsset::id);
+  if (asset == assets.end()) throw OfflineError::notFound();
+  saved.accessedAt = clock_.date();
+  const auto file = folder_.pathOf(account, saved.directory) / (asset->fileKey() + ".sealed");
+  if (!std::filesystem::exists(file)) throw OfflineError::corrupted();
+  return {account, file, *asset, assetContext(account, saved.manifest.resource, assetId)};
+}
+
+std::string OfflineVault::cacheEntryId(const ContentManifest& manifest, const ContentAsset& asset) {
+  const ContentResource& resource = manifest.resource;
+  return sha256Hex(resource.storageKey() + '\0' + resource.revision.value_or("") + '\0' + asset.id);
+}
+
+std::optional<OfflineReadableAsset> OfflineVault::cachedAsset(const ContentManifest& manifest,
+                                                              const ContentAsset& asset) {
+  const OfflineAccount account = open();
+  if (!index_.cachedAssets) return std::nullopt;
+  const auto entry = index_.cachedAssets->find(cacheEntryId(manifest, asset));
+  if (entry == index_.cachedAssets->end()) return std::nullopt;
+  CachedContentAsset& cached = entry->second;
+  cached.accessedAt = clock_.date();
+  const auto file = folder_.pathOf(account, cached.file);
+  if (!std::filesystem::exists(file)) throw OfflineError::corrupted();
+  return OfflineReadableAsset{account, file, cached.asset, cached.context};
+}
+
+std::optional<OfflineReadableAsset> OfflineVault::cachedResponse(const ContentResource& resource) {
+  return cachedAsset({.resource = resource}, {.id = "response"});
+}
+
+}  // namespace velmor

@@ -1,0 +1,63 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <filesystem>
+#include <optional>
+#include <string>
+
+#include "platform/files.h"
+#include "vault/mobile_account_coordinator.h"
+#include "vault/offline_index.h"
+
+namespace velmor {
+
+/// The vault's files: where they lie and how they reach the disk. FORMAT.md describes them. It serves
+/// whichever account it is given. Paths inside an owner's folder are relative to it.
+class VaultFolder {
+ public:
+  VaultFolder(std::filesystem::path root, Files& files) : root_(std::move(root)), files_(files) {}
+
+  std::filesystem::path pathOf(const OfflineAccount& account, const std::string& relative = {}) const {
+    return root_ / account.directoryName() / relative;
+  }
+
+  /// In gigabytes.
+  static constexpr std::array<std::int64_t, 5> kBudgetChoices = {1, 2, 5, 10, 20};
+  /// The storage budget of the whole device, in bytes; the smallest choice when none was stored.
+  std::int64_t loadBudget() const;
+  void storeBudget(std::int64_t bytes);
+
+  /// The account's index, or a new one when it certainly has none and keeps no files. Anything else that
+  /// cannot be read fails with `OfflineError::corrupted` and stays as it is.
+  OfflineIndex loadIndex(const OfflineAccount& account) const;
+  /// Throws `OfflineError::capacity` for an index too large to be read again.
+  Bytes sealIndex(const OfflineAccount& account, const OfflineIndex& index) const;
+  void storeIndex(const OfflineAccount& account, ByteView sealed);
+  std::int64_t indexBytes(const OfflineAccount& account) const;
+  /// What all other owners' folders hold.
+  std::int64_t otherAccountsBytes(const OfflineAccount& account) const;
+  std::optional<std::uint64_t> freeBytes() const { return files_.freeBytes(root_); }
+
+  /// With its missing parents, and left out of backups.
+  void createFolder(const std::filesystem::path& path);
+  void createEmptyFolder(const std::filesystem::path& path);
+  /// Returns when the names of a file, or of a folder and all in it, are on disk up to the root.
+  void settle(const std::filesystem::path& path);
+  void move(const std::filesystem::path& from, const std::filesystem::path& to) { files_.rename(from, to); }
+  /// For files that the index no longer names: what cannot be removed now, the next sweep removes.
+  void removeUnused(const std::filesystem::path& path) noexcept;
+
+  /// Removes the files that the index does not name. Never fails.
+  void sweepOrphans(const OfflineAccount& account, const OfflineIndex& index) noexcept;
+
+  /// Moves an owner's files, whose key is lost, into a folder of their own, where nothing touches them.
+  void putAside(const std::string& directoryName, Clock::Date now);
+  void removeOwner(const std::string& directoryName) { files_.remove(root_ / directoryName); }
+
+ private:
+  std::filesystem::path root_;
+  Files& files_;
+};
+
+}  // namespace velmor

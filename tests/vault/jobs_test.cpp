@@ -1,0 +1,178 @@
+#include "core/notifications.h"
+#include "vault/vault_fixture.h"
+
+using namespace velmor;
+using namespace velmor::test;
+using namespace std::chrono_literals;
+
+using State = OfflineJob::State;
+
+namespace {
+
+class VaultJobs : public VaultTest {
+ protected:
+  OfflineJob enqueue(const ContentResource& resource, const std::string& reference = "manual:1",
+                     bool cached = false) {
+    return vault->enqueueJob(resource, reference, cached, account());
+  }
+  void update(const OfflineJob& job, const OfflineVault::JobUpdate& change) {
+    vault->updateJob(job.id, change, account());
+  }
+  /// A job that downloads `text`, with its sealed file in place. Gives the sealed bytes.
+  std::pair<OfflineJob, std::int64_t> download(const ContentManifest& manifest, const std::string& text) {
+    const auto job = enqueue(manifest.resource);
+    update(job, {.state = State::downloading, .manifest = &manifest});
+    return {job, stage(job.id, manifest, text)};
+  }
+  std::string commit(const OfflineJob& job, const ContentManifest& manifest, std::int64_t bytes) {
+    return codeOf([&] { vault->commit(job.id, manifest, bytes, account()); });
+  }
+  static ContentResource matter(std::optional<std::string> coverage) {
+    return {.kind = "courtMatter", .id = "rera:1", .orderCoverage = std::move(coverage)};
+  }
+};
+
+}  // namespace
+
+TEST_F(VaultJobs, ASecondRequestJoinsARunningDownload) {
+  const auto first = enqueue(judgment("J1"), "", true);
+  EXPECT_EQ(first.state, State::queued);
+  const auto joined = enqueue(judgment("J1"), "manual:1");
+  EXPECT_EQ(joined.id, first.id);
+  EXPECT_FALSE(joined.cached);
+  EXPECT_EQ(joined.references, std::set<std::string>{"manual:1"});
+  EXPECT_FALSE(enqueue(judgment("J1"), "", true).cached);
+
+  update(first, {.state = State::complete});
+  EXPECT_NE(enqueue(judgment("J1")).id, first.id);
+}
+
+TEST_F(VaultJobs, AManualSaveNeedsAReference) {
+  const std::string longest(2048, 'x');
+  EXPECT_EQ(codeOf([&] { enqueue(judgment("J1"), ""); }), "INVALID_MANIFEST");
+  EXPECT_EQ(codeOf([&] { enqueue(judgment("J1"), longest + "x"); }), "INVALID_MANIFEST");
+  EXPECT_EQ(codeOf([&] { enqueue(judgment("J1"), longest); }), "success");
+}
+
+TEST_F(VaultJobs, ACourtMattersCoverageIsOnlyEverWidened) {
+  const auto job = enqueue(matter("latest5"));
+  EXPECT_EQ(enqueue(matter("latest5")).resource.orderCoverage, "latest5");
+  EXPECT_EQ(enqueue(matter({})).resource.orderCoverage, "all");
+  EXPECT_EQ(enqueue(matter("latest5")).resource.orderCoverage, "all");
+  update(job, {.state = State::cancelled});
+
+  save(matter("latest5"), "orders", "subscription:1");
+  const auto subscribed = enqueue(matter("latest5"), "subscription:1");
+  EXPECT_EQ(subscribed.resource.orderCoverage, "latest5");
+  update(subscribed, {.state = State::cancelled});
+  vault->addReference("manual:1", matter({}), account());
+  EXPECT_EQ(enqueue(matter("latest5"), "subscription:1").resource.orderCoverage, "all");
+}
+
+TEST_F(VaultJobs, KeepsTheHundredLastFinishedJobs) {
+  OfflineIndex index;
+  for (int i = 0; i < 101; ++i) {
+    const auto id = std::to_string(i);
+    index.jobs[id] = {.id = id, .state = State::failed, .updatedAt = clock.date() + std::chrono::hours(i)};
+  }
+  index.jobs["paused"] = {.id = "paused", .state = State::paused};
+  startWith(index);
+  enqueue(judgment("J1"));
+  const auto jobs = storedIndex().jobs;
+  EXPECT_EQ(jobs.size(), 102U);
+  EXPECT_FALSE(jobs.contains("0"));
+  EXPECT_TRUE(jobs.contains("paused"));
+}
+
+TEST_F(VaultJobs, ProgressIsAnnouncedAndWrittenWithTheNextChangeOfState) {
+  std::vector<Json> announced;
+  const auto observer =
+      observe<OfflineJobChanged>([&](const auto& event) { announced.push_back(event.job); });
+  const auto manifest = manifestOf(judgment("J1"), "0123456789");
+  const auto job = enqueue(judgment("J1"));
+  update(job, {.state = State::downloading, .manifest = &manifest});
+  const Bytes before = readFile(indexFile(), 1 << 20);
+
+  vault->recordProgress(job.id, 0, 7, account());
+  vault->recordProgress(job.id, 0, 70, account());
+  vault->recordProgress(job.id, 1, 3, account());
+  vault->recordProgress("none", 0, 3, account());
+  EXPECT_EQ(readFile(indexFile(), 1 << 20), before);
+  update(job, {.state = State::paused});
+  vault->recordProgress(job.id, 0, 3, account());
+  EXPECT_EQ(storedIndex().jobs[job.id].completedBytes, 10);
+
+  runReady();
+  std::vector<std::pair<std::string, int>> seen;
+  for (const Json& change : announced) seen.emplace_back(change["state"], change["completedBytes"]);
+  EXPECT_EQ(seen, (std::vector<std::pair<std::string, int>>{
+                      {"downloading", 0}, {"downloading", 7}, {"downloading", 10}, {"paused", 10}}));
+}
+
+TEST_F(VaultJobs, AnUpdateWithoutErrorClearsTheEarlierOne) {
+  const auto job = enqueue(judgment("J1"));
+  update(job, {.state = State::failed, .error = "no network"});
+  EXPECT_EQ(vault->job(job.id, account()).error, "no network");
+  update(job, {});
+  EXPECT_EQ(storedIndex().jobs[job.id].error, std::nullopt);
+  EXPECT_EQ(codeOf([&] { vault->job("none", account()); }), "NOT_SAVED");
+}
+
+TEST_F(VaultJobs, ANewRevisionReplacesTheOldOneAndKeepsItsReferences) {
+  const auto old = save(judgment("J1"), "old", "manual:1");
+  clock.turn(1h);
+  const auto saved = save(judgment("J1"), "new", "subscription:1");
+  EXPECT_EQ(read(judgment("J1")), "new");
+  EXPECT_EQ(saved.references, (std::set<std::string>{"manual:1", "subscription:1"}));
+  EXPECT_EQ(saved.subscribed, true);
+  EXPECT_EQ(saved.savedAt, clock.date());
+  EXPECT_FALSE(std::filesystem::exists(ownerFolder() / old.directory));
+  EXPECT_FALSE(save(judgment("J1"), "newer", "", true).cached);
+  EXPECT_TRUE(save(judgment("J2"), "text", "", true).cached);
+}
+
+TEST_F(VaultJobs, CommitsOnlyWhatWasReservedAndIsComplete) {
+  const auto manifest = manifestOf(judgment("J1"), "text");
+  const auto [job, bytes] = download(manifest, "text");
+  EXPECT_EQ(commit(job, manifest, bytes + 1), "CONTENT_CORRUPTED");
+  EXPECT_EQ(commit(job, manifest, bytes), "DOWNLOAD_CANCELLED") << "the reservation is gone";
+
+  stage(job.id, manifest, "text");
+  auto longer = manifest;
+  longer.assets.push_back({.id = "page-2"});
+  EXPECT_EQ(commit(job, longer, bytes), "INVALID_MANIFEST");
+
+  stage(job.id, manifest, "text");
+  update(job, {.state = State::paused});
+  EXPECT_EQ(commit(job, manifest, bytes), "DOWNLOAD_CANCELLED");
+  update(job, {.state = State::downloading});
+  EXPECT_EQ(commit(job, manifestOf(judgment("J2"), "text"), bytes), "DOWNLOAD_CANCELLED");
+  EXPECT_EQ(commit(job, manifest, bytes), "success");
+}
+
+TEST_F(VaultJobs, StagingAgainReleasesItsOwnReservationOnly) {
+  const auto large = [](const std::string& id) {
+    auto manifest = manifestOf(judgment(id), "");
+    manifest.assets[0].sizeBytes = 600'000'000;
+    return manifest;
+  };
+  const auto stageLarge = [&](const OfflineJob& job, const std::string& id) {
+    return codeOf([&] { vault->prepareStaging(job.id, large(id), account()); });
+  };
+  const auto job = enqueue(judgment("J1"));
+  const auto staging = vault->prepareStaging(job.id, large("J1"), account());
+  folder.write(staging / "left-over", "x");
+  EXPECT_EQ(stageLarge(job, "J1"), "success");
+  EXPECT_TRUE(std::filesystem::is_empty(staging));
+  EXPECT_EQ(stageLarge(job, "J2"), "INVALID_MANIFEST");
+
+  const auto old = account();
+  signOut();
+  signIn("ada");
+  EXPECT_EQ(stageLarge(job, "J1"), "success");
+  vault->discardStaging(job.id, old);
+  const auto other = enqueue(judgment("J2"));
+  EXPECT_EQ(stageLarge(other, "J2"), "STORAGE_CAPACITY");
+  vault->discardStaging(job.id, account());
+  EXPECT_EQ(stageLarge(other, "J2"), "success");
+}

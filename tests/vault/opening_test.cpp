@@ -1,0 +1,129 @@
+#include "vault/vault_fixture.h"
+
+using namespace velmor;
+using namespace velmor::test;
+using namespace std::chrono_literals;
+
+namespace fs = std::filesystem;
+
+namespace {
+
+class VaultOpening : public VaultTest {
+ protected:
+  std::string open() {
+    return codeOf([&] { vault->open(); });
+  }
+  void damage(const fs::path& file) {
+    std::fstream bytes(file, std::ios::in | std::ios::out | std::ios::binary);
+    bytes.seekp(20);
+    bytes.put('!');
+  }
+  static std::set<std::string> namesIn(const fs::path& folder) {
+    std::set<std::string> names;
+    for (const auto& entry : fs::directory_iterator(folder)) names.insert(entry.path().filename());
+    return names;
+  }
+};
+
+}  // namespace
+
+TEST_F(VaultOpening, ANewAccountStartsEmptyAndPrivate) {
+  vault->open();
+  EXPECT_EQ(namesIn(ownerFolder()), (std::set<std::string>{"index.sealed", "staging"}));
+  EXPECT_EQ(fs::status(ownerFolder()).permissions(), fs::perms::owner_all);
+  EXPECT_EQ(vault->status().budgetBytes, 1'073'741'824);
+
+  fs::remove(indexFile());
+  vault->open();
+  EXPECT_FALSE(fs::exists(indexFile())) << "an open vault writes nothing";
+  signOut();
+  EXPECT_EQ(open(), "OFFLINE_LOCKED");
+}
+
+TEST_F(VaultOpening, KeepsWhatWasSavedAndInterruptsWhatRan) {
+  save(judgment("J1"), "text");
+  const auto job = vault->enqueueJob(judgment("J2"), "manual:1", false, account());
+  signOut();
+  signIn("ada");
+  EXPECT_EQ(read(judgment("J1")), "text");
+  const auto interrupted = vault->job(job.id, account());
+  EXPECT_EQ(interrupted.state, OfflineJob::State::interrupted);
+  EXPECT_EQ(interrupted.error, "The app stopped before this download completed. Retry to resume.");
+}
+
+TEST_F(VaultOpening, RefusesADamagedIndexAndLeavesItAlone) {
+  const auto saved = save(judgment("J1"), "text");
+  const Bytes whole = readFile(indexFile(), 1 << 20);
+  damage(indexFile());
+  const Bytes damaged = readFile(indexFile(), 1 << 20);
+  restart();
+  EXPECT_EQ(open(), "CONTENT_CORRUPTED");
+  EXPECT_EQ(open(), "CONTENT_CORRUPTED");
+  EXPECT_EQ(readFile(indexFile(), 1 << 20), damaged);
+
+  fs::resize_file(indexFile(), 33'554'433);
+  EXPECT_EQ(open(), "CONTENT_CORRUPTED");
+  replaceFile(indexFile(), whole);
+  EXPECT_EQ(read(judgment("J1")), "text");
+}
+
+TEST_F(VaultOpening, ALostIndexNeverCostsTheSavedFiles) {
+  const auto saved = save(judgment("J1"), "text");
+  const fs::path lost = folder.path() / "lost";
+  fs::rename(indexFile(), lost);
+  restart();
+  EXPECT_EQ(open(), "CONTENT_CORRUPTED");
+  fs::create_directory(indexFile());
+  EXPECT_THROW(open(), std::system_error);
+  fs::remove(indexFile());
+  fs::rename(lost, indexFile());
+  EXPECT_EQ(read(judgment("J1")), "text");
+}
+
+TEST_F(VaultOpening, AnOwnerWithANewKeyStartsAfreshBesideTheOldFiles) {
+  const auto saved = save(judgment("J1"), "text");
+  const fs::path owner = ownerFolder();
+  for (int reset = 0; reset < 2; ++reset) {
+    signOut();
+    keys.items.clear();
+    clock.turn(24h);
+    signIn("ada");
+    EXPECT_EQ(vault->status().pinnedResources, 0);
+  }
+  const fs::path aside = owner / "unreadable-2026-01-03T00:00:00Z";
+  EXPECT_TRUE(fs::exists(aside / "index.sealed"));
+  EXPECT_TRUE(fs::exists(aside / saved.directory));
+  EXPECT_TRUE(fs::exists(owner / "unreadable-2026-01-04T00:00:00Z" / "index.sealed"));
+  save(judgment("J1"), "again");
+  EXPECT_EQ(read(judgment("J1")), "again");
+}
+
+TEST_F(VaultOpening, SweepsWhatNothingNamesAndNothingElse) {
+  const auto saved = save(judgment("J1"), "text");
+  const fs::path owner = ownerFolder();
+  const auto revisions = (owner / saved.directory).parent_path();
+  const std::string uuid = ".6F9619FF-8B86-4011-B42D-00CF4FC964FF";
+  const std::vector<fs::path> orphans = {revisions / "old" / "x.sealed", owner / "cache" / "x.sealed",
+                                         owner / ("index.sealed" + uuid), root / ("storage-budget.v1" + uuid),
+                                         owner / "staging" / "x" / "y"};
+  const std::vector<fs::path> others = {owner / "resources" / "note", owner / "index.sealed.bak",
+                                        root / "other" / "cache" / "x"};
+  for (const auto& file : orphans) folder.write(file, "x");
+  for (const auto& file : others) folder.write(file, "x");
+  restart();
+  vault->open();
+  for (const auto& file : orphans) EXPECT_FALSE(fs::exists(file)) << file;
+  for (const auto& file : others) EXPECT_TRUE(fs::exists(file)) << file;
+  EXPECT_EQ(read(judgment("J1")), "text");
+}
+
+TEST_F(VaultOpening, ServesOnlyTheAccountThatIsCurrent) {
+  save(judgment("J1"), "text");
+  const auto ada = account();
+  signIn("bob");
+  EXPECT_FALSE(isSaved(judgment("J1")));
+  EXPECT_EQ(codeOf([&] { vault->enqueueJob(judgment("J1"), "manual:1", false, ada); }), "ACCOUNT_CHANGED");
+  signIn("ada");
+  EXPECT_EQ(codeOf([&] { vault->enqueueJob(judgment("J1"), "manual:1", false, ada); }), "ACCOUNT_CHANGED");
+  EXPECT_TRUE(isSaved(judgment("J1")));
+}

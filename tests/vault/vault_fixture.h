@@ -1,0 +1,113 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <functional>
+#include <string>
+
+#include "core/worker.h"
+#include "support/fake_clock.h"
+#include "support/fake_key_store.h"
+#include "support/loop.h"
+#include "support/temporary_folder.h"
+#include "vault/chunk_cipher.h"
+#include "vault/offline_vault.h"
+
+namespace velmor::test {
+
+/// The code of the `OfflineError` that the call ends with, or "success".
+inline std::string codeOf(const std::function<void()>& call) {
+  try {
+    call();
+    return "success";
+  } catch (const OfflineError& failure) {
+    return failure.code();
+  }
+}
+
+inline ContentResource judgment(std::string id) { return {.kind = "judgment", .id = std::move(id)}; }
+
+/// A complete manifest of one asset that holds `text`.
+inline ContentManifest manifestOf(ContentResource resource, const std::string& text,
+                                  const std::string& revision = "r1") {
+  resource.revision = revision;
+  resource.processingStatus = "ready";
+  resource.requiredArtifactCounts = {{"page", 1}};
+  return {.ownerId = "ada",
+          .resource = std::move(resource),
+          .assets = {{.id = "page-1",
+                      .role = "page",
+                      .url = "https://assets.test/1",
+                      .mimeType = "text/plain",
+                      .sizeBytes = static_cast<std::int64_t>(text.size())}}};
+}
+
+/// A vault on disk with "ada" signed in.
+class VaultTest : public testing::Test {
+ protected:
+  VaultTest() { signIn("ada"); }
+
+  void signIn(const std::string& owner) { await(accounts.activateAccount(owner)); }
+  void signOut() { accounts.deactivate(); }
+  OfflineAccount account() const { return accounts.requireAccount(); }
+  std::filesystem::path ownerFolder() const { return root / account().directoryName(); }
+  std::filesystem::path indexFile() const { return ownerFolder() / "index.sealed"; }
+
+  /// The same files under a vault of a new process.
+  void restart() { vault = std::make_unique<OfflineVault>(root, accounts, clock, files()); }
+  virtual Files& files() { return Files::system(); }
+
+  /// Lets the account start with this index.
+  void startWith(const OfflineIndex& index) {
+    const auto current = account();
+    createPrivateFolder(ownerFolder());
+    replaceFile(indexFile(), ChunkCipher::sealJSON(index, current.key, "index.ada.v1"));
+  }
+
+  OfflineIndex storedIndex() const {
+    return ChunkCipher::openJSON<OfflineIndex>(readFile(indexFile(), 1 << 25), account().key, "index.ada.v1");
+  }
+
+  /// What a download does, from its request to its end.
+  SavedResource save(const ContentResource& resource, const std::string& text,
+                     const std::string& reference = "manual:1", bool cached = false) {
+    const auto manifest = manifestOf(resource, text);
+    const auto job = vault->enqueueJob(resource, reference, cached, account());
+    vault->updateJob(job.id, {.state = OfflineJob::State::downloading, .manifest = &manifest}, account());
+    const auto saved = vault->commit(job.id, manifest, stage(job.id, manifest, text), account());
+    vault->updateJob(job.id, {.state = OfflineJob::State::complete}, account());
+    return saved;
+  }
+  /// Gives the sealed bytes.
+  std::int64_t stage(const std::string& jobId, const ContentManifest& manifest, const std::string& text) {
+    const auto staging = vault->prepareStaging(jobId, manifest, account());
+    const auto& asset = manifest.assets.front();
+    return ChunkCipher::sealFile(folder.write("download", text), staging / (asset.fileKey() + ".sealed"),
+                                 account().key, assetContext(account(), manifest.resource, asset.id))
+        .bytes;
+  }
+
+  static std::string read(const OfflineReadableAsset& asset) {
+    std::string text;
+    ChunkCipher::openSealedFile(asset.file, asset.account.key, asset.context, {},
+                                [&](ByteView chunk) { text += textOf(chunk); });
+    return text;
+  }
+  std::string read(const ContentResource& resource) { return read(vault->readableAsset(resource, "page-1")); }
+  bool isSaved(const ContentResource& resource) {
+    return codeOf([&] { vault->manifest(resource); }) == "success";
+  }
+
+  TemporaryFolder folder;
+  const std::filesystem::path root = folder.path() / "vault";
+  FakeClock clock;
+  FakeKeyStore keys;
+  MobileAccountCoordinator accounts{keys, [this](std::string owner) -> Task<> {
+                                      vault->putAside(owner);
+                                      co_return;
+                                    }};
+  std::unique_ptr<OfflineVault> vault = std::make_unique<OfflineVault>(root, accounts, clock);
+};
+
+}  // namespace velmor::test
