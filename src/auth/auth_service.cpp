@@ -111,6 +111,7 @@ Task<> NativeAuthService::undoAdmission(NativePrincipal owner) {
 NativeSessionSnapshot NativeAuthService::enterSession(const NativeAuthTokens& tokens, bool isNewSignIn) {
   principal_ = tokens.principal;
   attributes_ = tokens.attributes;
+  latestVerifiedIDToken_ = {principal_->userId, generation_, tokens.idToken};
   locked_ = false;
   with_.fence.update(generation_, ownerId());
 
@@ -133,6 +134,7 @@ Running<> NativeAuthService::endSession() {
   identityNeedsReset_ = true;
   principal_.reset();
   attributes_.clear();
+  latestVerifiedIDToken_.reset();
   pendingEmail_.reset();
   credentialCache_.reset();
   with_.fence.update(generation_, std::nullopt);

@@ -11,6 +11,7 @@
 #include "auth/cognito_configuration.h"
 #include "auth/ongoing.h"
 #include "auth/pending_erasures.h"
+#include "auth/push_removal.h"
 #include "auth/saved_session.h"
 #include "auth/session.h"
 #include "auth/session_fence.h"
@@ -38,6 +39,7 @@ class NativeAuthService : public Shared<NativeAuthService> {
     SessionListener& listener;
     OfflineKeyStore& keys;
     Preferences& preferences;
+    HttpClient& http;
     Clock& clock;
     std::filesystem::path dataFolder;
   };
@@ -89,8 +91,10 @@ class NativeAuthService : public Shared<NativeAuthService> {
 
   /// Ends the session on this device at once, then tells the identity provider. A failure is reported, but
   /// the session has ended all the same. Throws `sessionChanged` unless the expected session is current.
+  /// Nothing more is pushed to the installation, if one is named.
   Task<NativeSessionSnapshot> signOut(bool global, std::string expectedOwnerId,
-                                      std::int64_t expectedGeneration);
+                                      std::int64_t expectedGeneration,
+                                      std::optional<std::string> pushInstallationId = {});
   /// Removes everything this device keeps of an account that the service has erased, and signs it out.
   /// What fails or is cut short is finished by the next launch.
   Task<> eraseAccount(std::string ownerId);
@@ -160,6 +164,7 @@ class NativeAuthService : public Shared<NativeAuthService> {
   /// Signed out, whatever the identity client holds.
   bool locked_ = false;
   std::map<std::string, std::string> attributes_;
+  std::optional<NativePushRemovalAuthorization> latestVerifiedIDToken_;
   std::optional<NativeCredentialSnapshot> credentialCache_;
   std::optional<PendingChallenge> pendingEmail_;  // Of the current generation.
   std::optional<bool> networkAvailable_;

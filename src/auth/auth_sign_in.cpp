@@ -52,24 +52,20 @@ void NativeAuthService::cancelPendingSignIn(const std::string& flowID) {
 Task<NativeAuthService::EmailProgress> NativeAuthService::attempt(AsyncFunction<EmailProgress()> steps) {
   if (mutation_.now()) throw NativeAuthFailure::busy();
   OfflineKeychain::allowPrompt();
-  struct CancelAtEnd {
-    Running<EmailProgress> work;
-    ~CancelAtEnd() { work.cancel(); }
-  };
-  // A task of its own, so that a sign-out can end it as well.
-  signIn_ = spawn([this, steps = std::move(steps), span = mutation_.begin()]() -> Task<EmailProgress> {
-    auto progress = co_await outcome(steps());
-    if (progress.succeeded()) co_return std::move(progress).value();
-    const bool cancelled = (co_await currentStop()).stop_requested();
-    // The identity client may have got further than its cancelled caller knows.
-    if (cancelled) identityNeedsReset_ = true;
-    if (identityNeedsReset_) spawn([this]() -> Task<> { co_await configureIdentityClient(); });
-    // Only a sign-out cancels an attempt that somebody still waits for.
-    if (cancelled) throw NativeAuthFailure::sessionChanged();
-    co_return std::move(progress).value();
-  });
-  const CancelAtEnd attempt{signIn_};
-  co_return co_await attempt.work;
+  const Part<EmailProgress> work(
+      [this, steps = std::move(steps), span = mutation_.begin()]() -> Task<EmailProgress> {
+        auto progress = co_await outcome(steps());
+        if (progress.succeeded()) co_return std::move(progress).value();
+        const bool cancelled = (co_await currentStop()).stop_requested();
+        // The identity client may have got further than its cancelled caller knows.
+        if (cancelled) identityNeedsReset_ = true;
+        if (identityNeedsReset_) spawn([this]() -> Task<> { co_await configureIdentityClient(); });
+        // Only a sign-out cancels an attempt that somebody still waits for.
+        if (cancelled) throw NativeAuthFailure::sessionChanged();
+        co_return std::move(progress).value();
+      });
+  signIn_ = work;  // So that a sign-out can end it as well.
+  co_return co_await work;
 }
 
 Task<std::int64_t> NativeAuthService::beginAuthMutation() {
@@ -80,6 +76,7 @@ Task<std::int64_t> NativeAuthService::beginAuthMutation() {
 
   const auto generation = ++generation_;
   pendingEmail_.reset();
+  latestVerifiedIDToken_.reset();
   credentialCache_.reset();
   with_.fence.update(generation, ownerId());
   refresh_.cancel();

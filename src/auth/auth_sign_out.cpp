@@ -9,13 +9,21 @@
 namespace velmor {
 
 Task<NativeSessionSnapshot> NativeAuthService::signOut(bool global, std::string expectedOwnerId,
-                                                       std::int64_t expectedGeneration) {
+                                                       std::int64_t expectedGeneration,
+                                                       std::optional<std::string> pushInstallationId) {
   if (logout_.now() ||
       !AuthSessionPolicy::matchesExpected(expectedOwnerId, expectedGeneration, ownerId(), generation_)) {
     throw NativeAuthFailure::sessionChanged();
   }
+  auto push = NativePushRemoval::context(pushInstallationId, latestVerifiedIDToken_, expectedOwnerId,
+                                         expectedGeneration);
   std::exchange(signIn_, {}).cancel();
   const auto saved = endSession();
+  if (push) {
+    spawnLasting([push = std::move(*push), http = with_.http]() -> Task<> {
+      co_await NativePushRemoval::remove(push, http);
+    });
+  }
   // The caller may belong to the session that just ended.
   const auto rest = spawnLasting([this, global, saved, span = logout_.begin()]() -> Task<> {
     co_await mutation_.over();

@@ -23,12 +23,12 @@ class SessionJourney : public SessionTest {
 
   void restart() {
     provider =
-        std::make_unique<CognitoClient>(http, keys, CognitoClient::Pages{.google = pages, .apple = pages});
-    launch(*provider);
+        std::make_unique<CognitoClient>(network, keys, CognitoClient::Pages{.google = pages, .apple = pages});
+    launch(*provider, network);
   }
 
   Sandbox sandbox;
-  HttpClient http{{.proxy = sandbox.proxy, .authorities = sandbox.authority}};
+  HttpClient network{{.proxy = sandbox.proxy, .authorities = sandbox.authority}};
   NoPages pages;
   std::unique_ptr<CognitoClient> provider;
 };
@@ -50,7 +50,18 @@ TEST_F(SessionJourney, SignsInWithACodeStaysSignedInAndLeavesNothingBehind) {
   sandbox.ask("POST", "/sessions/end");
   EXPECT_EQ(await(service->getSession(true)).state, "signedOut");
   (void)await(service->signIn("ada@example.test", "Sandbox-Pass-1", "form"));
-  EXPECT_EQ(await(signOut(true)).state, "signedOut");
+  const auto owner = *fence.authorization();
+  auto leaving =
+      service->signOut(true, owner.ownerId, owner.generation, "0F0E0D0C-0B0A-4908-8706-050403020100");
+  EXPECT_EQ(await(std::move(leaving)).state, "signedOut");
   std::erase_if(keys.items, [](const auto& item) { return item.first.starts_with("key."); });
   EXPECT_EQ(keys.items, (std::map<std::string, Bytes>{{"logout-lock", {1}}}));
+
+  await(lastingWork());
+  EXPECT_NE(
+      sandbox.ask("GET", "/requests")
+          .dump()
+          .find(
+              "DELETE https://api.velmor.test/mobile/v1/installations/0f0e0d0c-0b0a-4908-8706-050403020100"),
+      std::string::npos);
 }

@@ -80,6 +80,7 @@ class SessionTest : public testing::Test, protected SessionListener {
   TemporaryFolder folder;
   FlakyKeyStore keys;
   FakeIdentityClient identity{clock};
+  HttpClient http{HttpRoute{}};
 
   NativeAuthSessionFence fence;
   std::unique_ptr<Preferences> preferences;
@@ -96,16 +97,16 @@ class SessionTest : public testing::Test, protected SessionListener {
   SessionTest() { launch(); }
   ~SessionTest() override { runReady(); }
 
-  void launch() { launch(identity); }
-  void launch(IdentityClient& with) {
+  void launch() { launch(identity, http); }
+  void launch(IdentityClient& provider, HttpClient& network) {
     runReady();
     fence.update(0, std::nullopt);
     preferences = std::make_unique<Preferences>(folder.path() / "preferences.json");
     accounts = std::make_unique<MobileAccountCoordinator>(keys);
     runtime = std::make_unique<NativeRuntime>(clock);
-    client = std::make_unique<NativeCognitoAuthClient>(with);
+    client = std::make_unique<NativeCognitoAuthClient>(provider);
     service = std::make_unique<NativeAuthService>(NativeAuthService::Collaborators{
-        fence, *accounts, *runtime, *client, *this, keys, *preferences, clock, folder.path()});
+        fence, *accounts, *runtime, *client, *this, keys, *preferences, network, clock, folder.path()});
   }
 
   /// Starts a sign-in with a password.
