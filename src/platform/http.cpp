@@ -9,9 +9,10 @@ namespace velmor {
 namespace {
 
 Ref<SoupSession> newSession(const HttpRoute& route, HttpClient::Cookies cookies) {
-  // Time limits are ours: the library's count only silence, and in whole seconds.
-  auto session =
-      Ref<SoupSession>::adopt(soup_session_new_with_options("timeout", 0, "max-conns-per-host", 6, nullptr));
+  // Time limits are ours: the library's count only silence, and in whole seconds. There are enough
+  // connections for a few servers that never answer.
+  auto session = Ref<SoupSession>::adopt(
+      soup_session_new_with_options("timeout", 0, "max-conns", 32, "max-conns-per-host", 6, nullptr));
   if (!route.proxy.empty()) {
     const auto resolver =
         Ref<GProxyResolver>::adopt(g_simple_proxy_resolver_new(route.proxy.c_str(), nullptr));
@@ -106,20 +107,20 @@ HttpClient::HttpClient(const HttpRoute& route, Cookies cookies, Clock& clock)
     : session_(onNetworkThread(std::make_unique<Session>(route, cookies))), clock_(clock) {}
 
 Task<HttpStream> HttpClient::open(HttpRequest request) {
-  co_return co_await exchange(clock_, request.timeLimit,
-                              gioCall<HttpStream>(
-                                  [session = session_, request](auto* stop, auto ready, auto data) {
-                                    soup_session_send_async(session->open(), newMessage(request).get(),
-                                                            G_PRIORITY_DEFAULT, stop, ready, data);
-                                  },
-                                  [request, &clock = clock_](auto* session, auto* result, auto** error) {
-                                    return streamOf(SOUP_SESSION(session), result, error, request, clock);
-                                  },
-                                  networkLoop()));
+  co_return co_await httpWithin(clock_, request.timeLimit,
+                                gioCall<HttpStream>(
+                                    [session = session_, request](auto* stop, auto ready, auto data) {
+                                      soup_session_send_async(session->open(), newMessage(request).get(),
+                                                              G_PRIORITY_DEFAULT, stop, ready, data);
+                                    },
+                                    [request, &clock = clock_](auto* session, auto* result, auto** error) {
+                                      return streamOf(SOUP_SESSION(session), result, error, request, clock);
+                                    },
+                                    networkLoop()));
 }
 
 Task<HttpResponse> HttpClient::send(HttpRequest request, std::uint64_t maximumBytes) {
-  co_return co_await exchange(clock_, request.timeLimit, receive(*this, request, maximumBytes));
+  co_return co_await httpWithin(clock_, request.timeLimit, receive(*this, request, maximumBytes));
 }
 
 }  // namespace velmor

@@ -28,9 +28,9 @@ class HttpFailure : public Failure {
   Kind kind_;
 };
 
-/// Awaits a part of an exchange for at most `limit`. Whatever the libraries report becomes `HttpFailure`.
+/// As `within`, for a part of a request: whatever goes wrong there becomes `HttpFailure`.
 template <class T>
-Task<T> exchange(Clock& clock, Clock::Duration limit, Task<T> task) {
+Task<T> httpWithin(Clock& clock, Clock::Duration limit, Task<T> task) {
   try {
     co_return co_await within(clock, limit, std::move(task));
   } catch (const GlibError& error) {

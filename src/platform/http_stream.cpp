@@ -69,7 +69,7 @@ std::string HttpResponse::mimeType() const {
 }
 
 Task<std::size_t> HttpStream::read(std::shared_ptr<Bytes> buffer) {
-  co_return co_await exchange(
+  co_return co_await httpWithin(
       clock_, longestSilence_,
       gioCall<std::size_t>(
           [body = body_, buffer](auto* stop, auto ready, auto data) {

@@ -40,6 +40,7 @@ class HandFedServer {
   }
   HandFedServer(const HandFedServer&) = delete;
 
+  void hangUp() { ::close(std::exchange(connection_, -1)); }
   void accept() {
     runUntil([this] {
       pollfd waiting{.fd = listener_, .events = POLLIN};
@@ -148,6 +149,21 @@ TEST_F(SandboxDownloads, AreRefusedAfterInvalidation) {
   EXPECT_EQ(failureOf(transport.download({.url = kPage}, 100)),
             "The account changed while this operation was running.");
   EXPECT_EQ(sandbox.ask("GET", "/requests").size(), 1U);
+}
+
+TEST_F(Downloads, NeverTakeACutBodyForAWholeOne) {
+  BoundedDownloadTransport transport(HttpClient(HttpRoute{}), folder.path());
+  for (const std::string cut :
+       {"Content-Length: 10\r\n\r\nhalf", "Transfer-Encoding: chunked\r\n\r\n4\r\nhalf\r\n"}) {
+    HandFedServer server;
+    const auto running =
+        spawn([&]() -> Task<Download> { co_return co_await transport.download({.url = server.url}, 100); });
+    server.accept();
+    server.send("HTTP/1.1 200 OK\r\n" + cut);
+    server.hangUp();
+    EXPECT_THROW(await(running), HttpFailure);
+  }
+  EXPECT_EQ(filesInTransit(), 0U);
 }
 
 TEST_F(Downloads, EndWhenTheServerFallsSilentAndAfterAQuarterOfAnHour) {
