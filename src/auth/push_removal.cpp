@@ -14,9 +14,9 @@ using namespace std::chrono_literals;
 constexpr std::uint64_t kLargestAnswer = 65'536;
 
 Task<> deleteInstallation(NativePushRemovalContext context, HttpClient http) {
-  const auto host = *ContentHTTPConfiguration::load().apiOriginURL().host();
+  const auto path = "/mobile/v1/installations/" + context.installationId;
   co_await http.send({.method = "DELETE",
-                      .url = "https://" + host + "/mobile/v1/installations/" + context.installationId,
+                      .url = ContentHTTPConfiguration::load().apiAddress(path),
                       .headers = {{"Authorization", "Bearer " + context.authorization.idToken},
                                   {"Cache-Control", "no-store"}},
                       .timeLimit = 5s},

@@ -3,12 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "auth/billing_failure.h"
-#include "auth/cognito_client.h"
-#include "platform/files.h"
-#include "support/fake_clock.h"
-#include "support/fake_key_store.h"
-#include "support/loop.h"
-#include "support/sandbox.h"
+#include "platform/crypto.h"
+#include "support/session_journey.h"
 
 using namespace velmor;
 using namespace velmor::test;
@@ -23,20 +19,18 @@ const std::string kNewTransfer =
     "Your firm details changed. Review the transfer options and request a new code.";
 const std::string kSignInAgain = "Sign in again to continue.";
 
+constexpr auto kEmail = "nora@firm.test";
 constexpr auto kRequest = "/profile?action=request-account-deletion";
 constexpr auto kConfirm = "/profile?action=confirm-account-deletion";
 const std::string kProof(64, 'a');
 
-/// Somebody who is signed in with the sandbox asks its account API.
-class AccountApiTest : public testing::Test {
+/// Somebody who is signed in asks the sandbox's account API.
+class AccountApiTest : public SessionJourney {
  protected:
   AccountApiTest() {
-    identity_.configure(NativeCognitoConfiguration::parse(
-        textOf(readFile(VELMOR_SOURCE "/resources/MobileConfiguration.json", 65'536))));
-    sandbox.ask("POST", "/users",
-                {{"email", "nora@firm.test"}, {"password", "Pass-1"}, {"name", "Nora New"}});
-    await(identity_.signIn("nora@firm.test", "Pass-1"));
-    fence.update(owner.generation, owner.ownerId);
+    sandbox.ask("POST", "/users", {{"email", kEmail}, {"password", "Pass-Word-1"}, {"name", "Nora New"}});
+    (void)await(service->signIn(kEmail, "Pass-Word-1", "form"));
+    owner = *fence.authorization();
   }
 
   /// The sandbox's answer to the next requests in place of its own.
@@ -49,16 +43,17 @@ class AccountApiTest : public testing::Test {
   std::vector<Json> requests() const {
     std::vector<Json> found;
     for (const auto& entry : sandbox.ask("GET", "/requests")) {
-      if (entry.at("request").get<std::string>().find("identity.test") == std::string::npos)
-        found.push_back(entry);
+      const auto& request = entry.at("request").get_ref<const std::string&>();
+      if (request.find("identity.test") == std::string::npos) found.push_back(entry);
     }
     return found;
   }
 
   /// The answer, or what a person reads in its place; before that the status, if the failure keeps it.
-  std::string outcomeOf(Task<Bytes> task) const {
+  template <class Work>
+  std::string outcomeOf(Work work) const {
     try {
-      return std::string(textOf(await(std::move(task))));
+      return std::string(textOf(await(std::move(work))));
     } catch (const NativeBillingFailure& failure) {
       const bool hasStatus = failure.kind() == NativeBillingFailure::Kind::http;
       return (hasStatus ? std::to_string(failure.status()) + " " : "") + failure.text();
@@ -70,42 +65,19 @@ class AccountApiTest : public testing::Test {
     return outcomeOf(api.send(method, path, std::nullopt, owner));
   }
 
-  const NativeBillingHTTP::Authorization owner{.ownerId = "nora", .generation = 7};
-  Sandbox sandbox;
-  FakeClock clock;
-  NativeAuthSessionFence fence;
-  /// What the session says beside the real token.
-  NativeSessionSnapshot session{
-      .state = "signedIn", .principal = NativePrincipal{.userId = "nora"}, .generation = 7};
-  std::function<void()> onRead = [] {};
-  std::vector<std::string> erased;
-
- private:
-  struct NoPages : WebSignIn {
-    Task<std::string> present(Page) override {
-      throw WebSignInClosed();
-      co_return "";
-    }
-  };
-  HttpClient http_{{sandbox.proxy, sandbox.authority}, HttpClient::Cookies::refused, clock};
-  NoPages pages_;
-  FakeKeyStore keys_;
-  CognitoClient identity_{http_, keys_, {.google = pages_, .apple = pages_}, clock};
-
- protected:
-  NativeBillingHTTP api{http_,
-                        {.fence = fence,
-                         .read = [this](bool forceRefresh) -> Task<NativeSessionSnapshot> {
-                           auto snapshot = session;
-                           const auto tokens = co_await identity_.fetchTokens(forceRefresh);
-                           if (!snapshot.idToken) snapshot.idToken = tokens->idToken;
-                           onRead();
-                           co_return snapshot;
-                         },
-                         .eraseAccount = [this](std::string ownerId) -> Task<> {
-                           erased.push_back(ownerId);
-                           co_return;
-                         }}};
+  NativeBillingHTTP::Authorization owner;
+  /// Called with each session that was read.
+  std::function<void(NativeSessionSnapshot&)> onRead = [](auto&) {};
+  HttpClient client{{sandbox.proxy, sandbox.authority}, HttpClient::Cookies::refused, clock};
+  NativeBillingHTTP api{
+      client,
+      {.fence = fence,
+       .read = [this](bool forceRefresh) -> Task<NativeSessionSnapshot> {
+         auto session = co_await service->getSession(forceRefresh);
+         onRead(session);
+         co_return session;
+       },
+       .eraseAccount = [this](std::string ownerId) -> Task<> { co_await service->eraseAccount(ownerId); }}};
 };
 
 }  // namespace
@@ -139,12 +111,10 @@ TEST_F(AccountApiTest, BoundsTheAnswerInSizeAndTime) {
   }
   next({{"silence", true}});
   const auto before = requests().size();
-  const auto silent =
-      spawn([&]() -> Task<Bytes> { co_return co_await api.send("GET", "/profile", {}, owner); });
+  const auto silent = start(api.send("GET", "/profile", {}, owner));
   runUntil([&] { return requests().size() > before; });
   clock.turn(25s);
-  EXPECT_EQ(outcomeOf([](auto running) -> Task<Bytes> { co_return co_await running; }(silent)),
-            "The server took too long to answer.");
+  EXPECT_EQ(outcomeOf(silent), "The server took too long to answer.");
 }
 
 TEST_F(AccountApiTest, GivesEachRefusalItsText) {
@@ -155,7 +125,9 @@ TEST_F(AccountApiTest, GivesEachRefusalItsText) {
     std::string expected;
   };
   const auto code = [](const char* text) { return Json{{"code", text}}; };
-  const Json disabled = {{"code", "account_disable_failed"}, {"retryable", true}};
+  const auto disabled = [](bool retryable) {
+    return Json{{"code", "account_disable_failed"}, {"retryable", retryable}};
+  };
   const Case cases[] = {
       {"GET", "/profile", 204, nullptr, ""},
       {"GET", "/profile", 403, nullptr, "403 " + kUnavailable},
@@ -170,10 +142,10 @@ TEST_F(AccountApiTest, GivesEachRefusalItsText) {
       {"POST", kConfirm, 409, code("transfer_invalid"), kNewTransfer},
       {"POST", kConfirm, 409, code("transfer_unavailable"), kNewTransfer},
       {"POST", kRequest, 429, nullptr, "429 " + kGeneral},
-      {"POST", kRequest, 503, disabled, "503 " + kGeneral},
-      {"POST", kConfirm, 503, disabled,
+      {"POST", kRequest, 503, disabled(true), "503 " + kGeneral},
+      {"POST", kConfirm, 503, disabled(true),
        "We couldn’t close your account. Try again with the same code before it expires."},
-      {"POST", kConfirm, 503, code("account_disable_failed"), "503 " + kGeneral},
+      {"POST", kConfirm, 503, disabled(false), "503 " + kGeneral},
       {"POST",
        kConfirm,
        202,
@@ -184,43 +156,49 @@ TEST_F(AccountApiTest, GivesEachRefusalItsText) {
     next({{"status", status}, {"body", body}});
     EXPECT_EQ(ask(method, path), expected) << method << " " << path << " " << status << " " << body;
   }
-  EXPECT_TRUE(erased.empty());
+  EXPECT_TRUE(removedAccounts.empty());
 }
 
-TEST_F(AccountApiTest, RemovesTheAccountThatTheServiceHasClosed) {
+TEST_F(AccountApiTest, RemovesAnAccountThatThePersonCloses) {
   EXPECT_EQ(await(api.post("/profile?action=register-erasure-check", {{"proof", kProof}}, owner)),
             Json({{"registered", true}}));
   EXPECT_FALSE(await(api.erasureStatus(kProof)));
-  auto answer = await(api.post(kRequest, {{"transfer", Json::array()}}, owner));
-  const NativeBillingHTTP::Fields confirmation = {{"challengeId", answer.at("challengeId")},
-                                                  {"code", sandbox.codeFor("nora@firm.test")},
+  const auto challenge = await(api.post(kRequest, {{"transfer", Json::array()}}, owner)).at("challengeId");
+  const NativeBillingHTTP::Fields confirmation = {{"challengeId", challenge},
+                                                  {"code", sandbox.codeFor(kEmail)},
                                                   {"confirm", true},
                                                   {"transfer", Json::array()}};
   EXPECT_EQ(await(api.post(kConfirm, confirmation, owner)).at("status"), "accepted");
-  EXPECT_EQ(erased, std::vector<std::string>{"nora"});
+  EXPECT_EQ(removedAccounts, std::set{sha256Hex(owner.ownerId)});
+  EXPECT_EQ(state(), "signedOut");
   EXPECT_TRUE(await(api.erasureStatus(kProof)));
+}
 
+TEST_F(AccountApiTest, RemovesAnAccountThatTheServiceHasErased) {
+  sandbox.ask("POST", "/users/erase", {{"email", kEmail}});
   EXPECT_EQ(ask("GET", "/profile"), kSignInAgain);
-  EXPECT_EQ(erased.size(), 2U);
+  EXPECT_EQ(removedAccounts, std::set{sha256Hex(owner.ownerId)});
+  EXPECT_EQ(state(), "signedOut");
 }
 
 TEST_F(AccountApiTest, ServesOnlyTheSessionThatAsked) {
-  const auto signedIn = session;
-  const auto isRefused = [&](auto change) {
-    session = signedIn;
-    change(session);
-    return ask("GET", "/profile") == kSignInAgain;
+  const std::function<void(NativeSessionSnapshot&)> others[] = {
+      [](auto& session) { session.state = "offline"; },
+      [](auto& session) { session.principal->userId = "ada"; },
+      [](auto& session) { ++session.generation; },
+      [](auto& session) { session.idToken = ""; },
+      [](auto& session) { session.idToken.reset(); },
   };
-  EXPECT_TRUE(isRefused([](auto& now) { now.state = "offline"; }));
-  EXPECT_TRUE(isRefused([](auto& now) { now.principal->userId = "ada"; }));
-  EXPECT_TRUE(isRefused([](auto& now) { now.generation = 8; }));
-  EXPECT_TRUE(isRefused([](auto& now) { now.idToken = ""; }));
+  for (const auto& other : others) {
+    onRead = other;
+    EXPECT_EQ(ask("GET", "/profile"), kSignInAgain);
+  }
   EXPECT_TRUE(requests().empty());
 
-  onRead = [&] { post([&] { fence.update(8, "nora"); }); };
-  EXPECT_TRUE(isRefused([](auto&) {}));
+  onRead = [&](auto&) { post([&] { fence.update(owner.generation + 1, owner.ownerId); }); };
+  EXPECT_EQ(ask("GET", "/profile"), kSignInAgain);
   EXPECT_EQ(requests().size(), 1U);
-  EXPECT_TRUE(isRefused([](auto&) {}));
+  EXPECT_EQ(ask("GET", "/profile"), kSignInAgain);
   EXPECT_EQ(requests().size(), 1U);
 }
 

@@ -1,39 +1,9 @@
-#include <gtest/gtest.h>
+#include "support/session_journey.h"
 
-#include "auth/cognito_client.h"
-#include "support/sandbox.h"
-#include "support/session_fixture.h"
+#include <gtest/gtest.h>
 
 using namespace velmor;
 using namespace velmor::test;
-
-namespace {
-
-class NoPages : public WebSignIn {
-  Task<std::string> present(Page) override {
-    throw WebSignInUnreachable();
-    co_return "";
-  }
-};
-
-/// The service with the real identity client, against the sandbox.
-class SessionJourney : public SessionTest {
- protected:
-  SessionJourney() { restart(); }
-
-  void restart() {
-    provider =
-        std::make_unique<CognitoClient>(network, keys, CognitoClient::Pages{.google = pages, .apple = pages});
-    launch(*provider, network);
-  }
-
-  Sandbox sandbox;
-  HttpClient network{{.proxy = sandbox.proxy, .authorities = sandbox.authority}};
-  NoPages pages;
-  std::unique_ptr<CognitoClient> provider;
-};
-
-}  // namespace
 
 TEST_F(SessionJourney, SignsInWithACodeStaysSignedInAndLeavesNothingBehind) {
   const auto progress = await(service->signIn("grace@example.test", "Sandbox-Pass-1", "form"));

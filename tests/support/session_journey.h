@@ -1,0 +1,36 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "auth/cognito_client.h"
+#include "support/sandbox.h"
+#include "support/session_fixture.h"
+
+namespace velmor::test {
+
+class NoPages : public WebSignIn {
+  Task<std::string> present(Page) override {
+    throw WebSignInUnreachable();
+    co_return "";
+  }
+};
+
+/// The service with the real identity client, against the sandbox.
+class SessionJourney : public SessionTest {
+ protected:
+  SessionJourney() { restart(); }
+
+  void restart() {
+    provider =
+        std::make_unique<CognitoClient>(network, keys, CognitoClient::Pages{.google = pages, .apple = pages});
+    launch(*provider, network);
+  }
+
+  Sandbox sandbox;
+  HttpClient network{{.proxy = sandbox.proxy, .authorities = sandbox.authority}};
+  NoPages pages;
+  std::unique_ptr<CognitoClient> provider;
+};
+
+}  // namespace velmor::test
