@@ -53,11 +53,13 @@ class HandFedServer {
     ASSERT_EQ(::send(connection_, text.data(), text.size(), 0), static_cast<ssize_t>(text.size()));
   }
 
-  /// Bytes that follow each other closely are gathered, so the next one comes after a pause.
-  void sendOneByte() const {
-    const auto pause = std::chrono::steady_clock::now() + 250ms;
-    runUntil([&] { return std::chrono::steady_clock::now() > pause; });
-    send("x");
+  /// Sends bytes until one was seen: those that follow each other closely are gathered.
+  void drip(const std::function<bool()>& seen) const {
+    while (!seen()) {
+      send("x");
+      const auto pause = std::chrono::steady_clock::now() + 250ms;
+      runUntil([&] { return seen() || std::chrono::steady_clock::now() > pause; });
+    }
   }
 
   std::string url;
@@ -183,11 +185,9 @@ TEST_F(Downloads, EndWhenTheServerFallsSilentAndAfterAQuarterOfAnHour) {
     });
     server.accept();
     server.send("HTTP/1.1 200 OK\r\nContent-Length: 100\r\n\r\n");
-    server.sendOneByte();
-    runUntil([&] { return arrived == 1; });
+    server.drip([&] { return arrived > 0; });
     clock.turn(first);
-    server.sendOneByte();
-    runUntil([&] { return arrived == 2; });
+    server.drip([&, before = arrived] { return arrived > before; });
     clock.turn(second - 1s);
     runReady();
     EXPECT_FALSE(running.ended());
