@@ -24,7 +24,7 @@ class PrivateKeyring {
   PrivateKeyring(const PrivateKeyring&) = delete;
 
   void lock();
-  /// What the person does at the next prompt; a prompt that no one expects is dismissed and counted.
+  /// What the person does at the next prompt; one that nobody expects is dismissed.
   void personTypesPassword();
   void personDismisses();
   /// Whether all expected prompts were shown.
