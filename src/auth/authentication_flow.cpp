@@ -5,6 +5,7 @@
 #include "auth/identity_error.h"
 #include "auth/ui_error.h"
 #include "core/auth_failure.h"
+#include "core/build_settings.h"
 #include "core/identifiers.h"
 #include "core/text.h"
 
@@ -77,6 +78,10 @@ void NativeAuthenticationFlow::signIn(NativeSignInProvider provider, const Ref<G
     clearSecrets();
     acceptSession(co_await services_.signIn(provider, over));
   });
+}
+
+void NativeAuthenticationFlow::openPage(const std::string& path) const {
+  services_.openOutside(std::string(build::kServiceOrigin) + path);
 }
 
 void NativeAuthenticationFlow::cancel() {

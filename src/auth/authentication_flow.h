@@ -13,7 +13,7 @@
 namespace velmor {
 
 /// One person's way through the sign-in screens: runs one account operation at a time and moves between the
-/// steps by its results. While one runs, everything else that is asked of the flow does nothing. Its tasks
+/// steps by its results. While one runs, no other begins. Its tasks
 /// keep it alive, so make it with `std::make_shared`.
 class NativeAuthenticationFlow : public std::enable_shared_from_this<NativeAuthenticationFlow> {
  public:
@@ -34,6 +34,8 @@ class NativeAuthenticationFlow : public std::enable_shared_from_this<NativeAuthe
   void resendCode();
   /// The provider's page appears over the window.
   void signIn(NativeSignInProvider provider, const Ref<GtkWindow>& over);
+  /// Opens a page of the service in the person's browser, also while an operation runs.
+  void openPage(const std::string& path) const;
   /// Ends the flow for good: whatever still arrives is dropped.
   void cancel();
 

@@ -4,10 +4,46 @@
 
 #include <memory>
 #include <string_view>
+#include <vector>
 
 #include "auth/authentication_flow.h"
+#include "auth/authentication_screen.h"
+#include "platform/gobject.h"
 
 namespace velmor {
+
+/// Draws the current step of a flow and gives it what the person does.
+class NativeAuthenticationView {
+ public:
+  explicit NativeAuthenticationView(std::shared_ptr<NativeAuthenticationFlow> flow);
+  ~NativeAuthenticationView();
+  NativeAuthenticationView(const NativeAuthenticationView&) = delete;
+
+  GtkWidget* widget() const { return root_.get(); }
+
+ private:
+  void render();
+  void build();
+  void addProviders();
+  void addFields();
+  void addLinks();
+  void showNotice();
+  void showBusy(bool busy);
+  void leaveEntries();
+  void focusNext();
+
+  std::shared_ptr<NativeAuthenticationFlow> flow_;
+  AuthenticationScreen screen_;
+  Ref<GtkWidget> root_;
+  GtkWidget* card_ = nullptr;
+  GtkWidget* form_ = nullptr;
+  GtkWidget* notice_ = nullptr;
+  GtkWidget* links_ = nullptr;
+  GtkWidget* submit_ = nullptr;
+  std::vector<GtkWidget*> entries_;  // In the order of the screen's fields.
+  GtkWidget* lastEntry_ = nullptr;
+  std::unique_ptr<Connection> onMap_;
+};
 
 /// The sign-in screens, ready to be the content of a window. The attempt ends with this object.
 class DesktopAuthenticationView {
@@ -18,11 +54,11 @@ class DesktopAuthenticationView {
   ~DesktopAuthenticationView();
   DesktopAuthenticationView(const DesktopAuthenticationView&) = delete;
 
-  GtkWidget* widget() const;
+  GtkWidget* widget() const { return view_.widget(); }
 
  private:
   std::shared_ptr<NativeAuthenticationFlow> flow_;
-  std::unique_ptr<class NativeAuthenticationView> view_;
+  NativeAuthenticationView view_;
 };
 
 }  // namespace velmor

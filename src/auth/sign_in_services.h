@@ -1,5 +1,7 @@
 #pragma once
 
+#include <gtk/gtk.h>
+
 #include <map>
 #include <string>
 #include <variant>
@@ -8,8 +10,6 @@
 #include "auth/sign_in.h"
 #include "core/task.h"
 #include "platform/gobject.h"
-
-typedef struct _GtkWindow GtkWindow;
 
 namespace velmor {
 

@@ -28,7 +28,8 @@ class SessionJourney : public SessionTest {
   }
 
   Sandbox sandbox;
-  HttpClient network{{.proxy = sandbox.proxy, .authorities = sandbox.authority}};
+  HttpClient network{
+      {.proxy = sandbox.proxy, .authorities = sandbox.authority}, HttpClient::Cookies::refused, clock};
   NoPages pages;
   std::unique_ptr<CognitoClient> provider;
 };

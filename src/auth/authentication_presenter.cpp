@@ -1,0 +1,43 @@
+#include "auth/authentication_presenter.h"
+
+#include <utility>
+
+#include "auth/authentication_view.h"
+#include "core/auth_failure.h"
+#include "core/completion.h"
+#include "core/desktop_failure.h"
+#include "desktop/sheet.h"
+
+namespace velmor {
+
+/// One sheet with the answer that its own caller waits for, so that none can answer another's.
+struct NativeAuthenticationPresenter::Presentation {
+  Presentation(SignInServices& services, const Ref<GtkWindow>& over, const std::string& mode)
+      : view(services, mode, [answer = answer](const auto& session) { answer.resolve(session); }),
+        sheet({.parent = over,
+               .title = "Velmor.Law account",
+               .content = Ref<GtkWidget>::keep(view.widget()),
+               .width = 512,
+               .height = 732},
+              [this] { cancel(); }) {}
+
+  void cancel() const { answer.fail(DesktopFailure::cancelled()); }
+
+  const Completion<NativeSessionSnapshot> answer;
+  DesktopAuthenticationView view;
+  Sheet sheet;
+};
+
+Task<NativeSessionSnapshot> NativeAuthenticationPresenter::present(Ref<GtkWindow> over, std::string mode) {
+  const auto open = current_.lock();
+  if (!over || (open && !open->answer.settled())) throw NativeAuthFailure::busy();
+  const auto presentation = std::make_shared<Presentation>(services_, over, mode);
+  current_ = presentation;
+  co_return co_await presentation->answer.wait();
+}
+
+void NativeAuthenticationPresenter::cancel() {
+  if (const auto open = current_.lock()) open->cancel();
+}
+
+}  // namespace velmor

@@ -1,0 +1,116 @@
+#include <gtest/gtest.h>
+
+#include "auth/authentication_view.h"
+#include "auth/native_sign_in_services.h"
+#include "support/authentication_form.h"
+#include "support/picture.h"
+#include "support/session_journey.h"
+
+using namespace velmor;
+using namespace velmor::test;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto kPassword = "Sandbox-Pass-1";
+
+/// A person at the sign-in screens, with everything behind them up to the sandbox's identity provider.
+class AuthenticationJourney : public SessionJourney {
+ protected:
+  AuthenticationJourney() {
+    makeStill();
+    gtk_window_set_child(window.get(), view.widget());
+    gtk_window_present(window.get());
+  }
+  ~AuthenticationJourney() override { gtk_window_destroy(window.get()); }
+
+  /// Presses the main button and gives the title and the message that it leads to.
+  std::string submit() const {
+    form.click("submit");
+    runUntil([&] { return session || gtk_widget_is_sensitive(form.find("submit")); });
+    return session ? "signed in" : form.title() + ": " + form.message();
+  }
+  void typeNewPassword(const std::string& password) const {
+    form.type("password", password);
+    form.type("confirm-password", password);
+  }
+
+  const bool ready = (adw_init(), true);
+  NativeSignInServices services{*service, *client, fence, [](const auto&) {}};
+  std::optional<NativeSessionSnapshot> session;
+  DesktopAuthenticationView view{services, "signIn", [this](const auto& arrived) { session = arrived; }};
+  AuthenticationForm form{view.widget()};
+  Ref<GtkWindow> window = Ref<GtkWindow>::keep(GTK_WINDOW(gtk_window_new()));
+};
+
+}  // namespace
+
+TEST_F(AuthenticationJourney, SignsUpConfirmsAndSignsIn) {
+  form.click("signup");
+  form.type("name", "Mary Somerville");
+  form.type("email", "mary@example.test");
+  typeNewPassword(kPassword);
+  EXPECT_EQ(submit(), "Verify your email: Enter the verification code sent to your email.");
+  form.type("code", "000000");
+  EXPECT_EQ(submit(), "Verify your email: The verification code is incorrect. Please try again.");
+  form.type("code", sandbox.codeFor("mary@example.test"));
+  EXPECT_EQ(submit(), "Sign in: Email verified. Sign in with your password.");
+  form.type("password", kPassword);
+  EXPECT_EQ(submit(), "signed in");
+  EXPECT_EQ(session->principal->userId, fenceOwner());
+}
+
+TEST_F(AuthenticationJourney, AnswersAChallengeAtTheSecondAttempt) {
+  form.type("email", "grace@example.test");
+  form.type("password", kPassword);
+  EXPECT_EQ(submit(), "Verify sign-in: ");
+  form.type("code", "000000");
+  EXPECT_EQ(submit(), "Verify sign-in: The verification code is incorrect. Please try again.");
+  form.type("code", sandbox.codeFor("+15555550100"));
+  EXPECT_EQ(submit(), "signed in");
+}
+
+TEST_F(AuthenticationJourney, RecoversAForgottenPassword) {
+  form.click("forgot-password");
+  form.type("email", "ada@example.test");
+  EXPECT_EQ(submit(),
+            "Reset password: If this account can be recovered, a code has been sent to its verified contact "
+            "address.");
+  form.type("code", sandbox.codeFor("ada@example.test"));
+  typeNewPassword("Sandbox-Pass-2");
+  EXPECT_EQ(submit(), "Sign in: Password reset. Sign in with your new password.");
+  form.type("password", "Sandbox-Pass-2");
+  EXPECT_EQ(submit(), "signed in");
+}
+
+TEST_F(AuthenticationJourney, ExplainsWhatWentWrongAndSignsInAfterwards) {
+  form.type("email", "nobody@example.test");
+  form.type("password", kPassword);
+  EXPECT_EQ(submit(), "Sign in: The email or password is incorrect.");
+  form.type("email", "ada@example.test");
+  form.type("password", "wrong");
+  EXPECT_EQ(submit(), "Sign in: The email or password is incorrect.");
+  form.type("password", kPassword);
+
+  sandbox.ask("POST", "/failures",
+              {{"at", "*/InitiateAuth"},
+               {"status", 400},
+               {"body", {{"__type", "TooManyRequestsException"}, {"message", "Rate exceeded"}}}});
+  EXPECT_EQ(submit(), "Sign in: Too many attempts. Wait a moment before trying again.");
+  sandbox.ask("DELETE", "/failures");
+
+  constexpr auto kOffline =
+      "Sign in: Connect to the internet to continue. Previously saved content stays on this device.";
+  sandbox.ask("POST", "/failures", {{"at", "*/InitiateAuth"}, {"drop", true}});
+  EXPECT_EQ(submit(), kOffline);
+  sandbox.ask("DELETE", "/failures");
+  sandbox.ask("POST", "/failures", {{"at", "*/InitiateAuth"}, {"silence", true}});
+  const auto patience = spawn([&]() -> Task<> {
+    co_await Clock::system().sleep(500ms);
+    clock.turn(1min);
+  });
+  EXPECT_EQ(submit(), kOffline);
+  sandbox.ask("DELETE", "/failures");
+
+  EXPECT_EQ(submit(), "signed in");
+}
