@@ -5,6 +5,7 @@
 #include "support/authentication_form.h"
 #include "support/picture.h"
 #include "support/session_journey.h"
+#include "support/web_sheet.h"
 
 using namespace velmor;
 using namespace velmor::test;
@@ -19,14 +20,15 @@ class AuthenticationJourney : public SessionJourney {
  protected:
   AuthenticationJourney() {
     makeStill();
-    gtk_window_set_child(window.get(), view.widget());
-    gtk_window_present(window.get());
+    adw_window_set_content(ADW_WINDOW(window.window().get()), view.widget());
   }
-  ~AuthenticationJourney() override { gtk_window_destroy(window.get()); }
 
-  /// Presses the main button and gives the title and the message that it leads to.
+  /// Gives the title and the message that the main button leads to.
   std::string submit() const {
     form.click("submit");
+    return result();
+  }
+  std::string result() const {
     runUntil([&] { return session || gtk_widget_is_sensitive(form.find("submit")); });
     return session ? "signed in" : form.title() + ": " + form.message();
   }
@@ -35,12 +37,11 @@ class AuthenticationJourney : public SessionJourney {
     form.type("confirm-password", password);
   }
 
-  const bool ready = (adw_init(), true);
+  ParentWindow window;
   NativeSignInServices services{*service, *client, fence, [](const auto&) {}};
   std::optional<NativeSessionSnapshot> session;
   DesktopAuthenticationView view{services, "signIn", [this](const auto& arrived) { session = arrived; }};
   AuthenticationForm form{view.widget()};
-  Ref<GtkWindow> window = Ref<GtkWindow>::keep(GTK_WINDOW(gtk_window_new()));
 };
 
 }  // namespace
@@ -81,6 +82,15 @@ TEST_F(AuthenticationJourney, RecoversAForgottenPassword) {
   EXPECT_EQ(submit(), "Sign in: Password reset. Sign in with your new password.");
   form.type("password", "Sandbox-Pass-2");
   EXPECT_EQ(submit(), "signed in");
+}
+
+TEST_F(AuthenticationJourney, SignsInOnAProvidersPageUnlessItIsClosed) {
+  form.click("google");
+  window.closeSheet();
+  EXPECT_EQ(result(), "Sign in: Sign-in was cancelled.");
+  form.click("google");
+  window.runInPage("Sign in with Google", "document.getElementById('continue').click()");
+  EXPECT_EQ(result(), "signed in");
 }
 
 TEST_F(AuthenticationJourney, ExplainsWhatWentWrongAndSignsInAfterwards) {

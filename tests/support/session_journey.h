@@ -4,17 +4,11 @@
 #include <string>
 
 #include "auth/cognito_client.h"
+#include "desktop/web_sign_in_window.h"
 #include "support/sandbox.h"
 #include "support/session_fixture.h"
 
 namespace velmor::test {
-
-class NoPages : public WebSignIn {
-  Task<std::string> present(Page) override {
-    throw WebSignInUnreachable();
-    co_return "";
-  }
-};
 
 /// The service with the real identity client, against the sandbox.
 class SessionJourney : public SessionTest {
@@ -30,7 +24,9 @@ class SessionJourney : public SessionTest {
   Sandbox sandbox;
   HttpClient network{
       {.proxy = sandbox.proxy, .authorities = sandbox.authority}, HttpClient::Cookies::refused, clock};
-  NoPages pages;
+  WebSignInWindow pages{
+      {.proxy = sandbox.proxy, .certificate = [this](const auto& host) { return sandbox.certificate(host); }},
+      clock};
   std::unique_ptr<CognitoClient> provider;
 };
 
