@@ -1,1 +1,9 @@
-# The two programs are added with the application.
+# The product, and the edition that lives in the sandbox. Their `main` is all that differs.
+function(velmor_program name main)
+  add_executable(${name} ${main})
+  target_link_libraries(${name} PRIVATE app)
+  add_dependencies(${name} resources)
+endfunction()
+velmor_program(velmor-law src/app/main.cpp)
+velmor_program(velmor-law-sandbox src/app/sandbox_main.cpp)
+install(TARGETS velmor-law)

@@ -48,7 +48,7 @@ struct Promise : PromiseBase {
 
   Task<T> get_return_object();
   void unhandled_exception() noexcept { outcome.emplace(std::current_exception()); }
-  template <class U>
+  template <class U = T>
   void return_value(U&& value) {
     outcome.emplace(typename Outcome<T>::Value(std::forward<U>(value)));
   }

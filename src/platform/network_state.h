@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "core/shared.h"
 #include "platform/gobject.h"
 
 namespace velmor {
@@ -11,7 +12,7 @@ struct NetworkStateChanged {
 };
 
 /// Whether the network leads anywhere. By itself a switch, for whoever plays the network. Main loop only.
-class NetworkState {
+class NetworkState : public Shared<NetworkState> {
  public:
   explicit NetworkState(bool connected = true) : connected_(connected) {}
   virtual ~NetworkState() = default;

@@ -1,0 +1,63 @@
+// Runs in the page's own world before its scripts. It offers the page the native request channel and keeps
+// the page's listeners. Requests and answers cross to the relay as text, because structured values take
+// seconds where text takes milliseconds. `document.open()` runs this again in the same window.
+(() => {
+  if (window.__velmorDesktop) return;
+
+  const waiting = new Map();
+  let lastCall = 0;
+
+  const postMessage = (message) =>
+    new Promise((resolve, reject) => {
+      const text = JSON.stringify(message);
+      const call = String(++lastCall);
+      waiting.set(call, { resolve, reject });
+      window.dispatchEvent(new CustomEvent("velmor-desktop-call", { detail: `${call} ${text}` }));
+    });
+
+  window.addEventListener("velmor-desktop-answer", (event) => {
+    const [, call, kind] = /^(\d+) (value|error) /.exec(event.detail) ?? [];
+    const pending = waiting.get(call);
+    if (!pending) return;
+    waiting.delete(call);
+    const text = event.detail.slice(call.length + kind.length + 2);
+    if (kind === "value") pending.resolve(JSON.parse(text));
+    else pending.reject(new Error(text));
+  });
+
+  const webkit = { messageHandlers: { velmorDesktop: { postMessage } } };
+  Object.defineProperty(window, "webkit", { value: webkit, configurable: true });
+
+  const listeners = new Map();
+  const listenersOf = (plugin, event) => {
+    const key = JSON.stringify([plugin, event]);
+    if (!listeners.has(key)) listeners.set(key, new Set());
+    return listeners.get(key);
+  };
+
+  window.__velmorDesktop = {
+    /** Calls `listener(data)` for each event of the plug-in; returns a function that ends it. */
+    addListener(plugin, event, listener) {
+      listenersOf(plugin, event).add(listener);
+      return () => listenersOf(plugin, event).delete(listener);
+    },
+    /** Called by the native side. */
+    emit(plugin, event, data) {
+      for (const listener of [...listenersOf(plugin, event)]) {
+        try {
+          listener(data);
+        } catch (error) {
+          console.error(error);
+        }
+      }
+    },
+    /** "light", "dark", or "system" to follow the desktop. */
+    applyAppearance(value) {
+      const root = document.documentElement;
+      if (!root) return;
+      root.dataset.appearance = value;
+      root.style.colorScheme = value === "light" || value === "dark" ? value : "light dark";
+    },
+  };
+  window.__velmorDesktop.applyAppearance(window.__velmorInitialAppearance ?? "system");
+})();

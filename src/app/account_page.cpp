@@ -1,0 +1,116 @@
+#include "app/account_page.h"
+
+#include <utility>
+
+#include "core/desktop_policy.h"
+#include "core/native_runtime.h"
+#include "core/offline_error.h"
+#include "core/worker.h"
+#include "platform/files.h"
+#include "platform/resources.h"
+
+namespace velmor {
+namespace {
+
+constexpr auto kOrigin = "capacitor://localhost";
+constexpr auto kLongestScript = 1 << 20;
+
+std::string scriptResource(const char* name) {
+  return std::string(textOf(readFile(resource(name), kLongestScript)));
+}
+
+/// The hidden relay comes first in the list only by habit: the two worlds start in any order.
+std::vector<PageView::Script> scriptsFor(const DesktopPreferences& preferences) {
+  return {{.source = scriptResource("desktop-relay.js"), .hidden = true},
+          {.source = preferences.initialAppearanceScript()},
+          {.source = scriptResource("desktop-bootstrap.js")}};
+}
+
+/// Answers one request for a file of the web build, while its session lasts. The page is never told why
+/// something is refused.
+Task<> serve(std::shared_ptr<const WebBuild> build, const NativeAuthSessionFence& fence,
+             NativeAuthSessionFence::Authorization authorization, SchemeRequest request) {
+  const auto file = co_await outcome(onWorker(
+      [build, method = request.method(), url = request.url()] { return build->serve(method, url); }));
+  if (!file.succeeded() || !fence.isCurrent(authorization)) {
+    request.fail(OfflineError::unauthorized().text());
+    co_return;
+  }
+  const WebFile& found = file.value();
+  request.finish(found.body, static_cast<std::int64_t>(found.length), found.mimeType, found.headers());
+}
+
+bool mayNavigate(const std::string& address, bool clicked,
+                 const std::function<void(const std::string&)>& outside) {
+  const auto url = Url::parse(address);
+  if (!url) return false;
+  if (DesktopPolicy::isLocalOrigin(url) || url->scheme() == "velmor-content") return true;
+  // Frames that the page fills itself raise the same question as the page and cannot be told from it.
+  if (address == "about:blank" || address == "about:srcdoc") return true;
+  if (clicked && url->scheme() == "https" && DesktopPolicy::isAllowedExternalURL(*url)) outside(address);
+  return false;
+}
+
+}  // namespace
+
+AccountPage::AccountPage(const Setup& setup)
+    : preferences_(setup.preferences),
+      bridge_(DesktopBridge::create(setup.fence, setup.plugins, setup.authorization)) {
+  const auto transport = bridge_->transport();
+  view_ = std::make_unique<PageView>(PageView::Setup{
+      .session = setup.session,
+      .origin = kOrigin,
+      .schemes = {{"capacitor",
+                   [build = setup.build, &fence = setup.fence,
+                    authorization = setup.authorization](auto request) {
+                     spawn([build, &fence, authorization, request]() -> Task<> {
+                       co_await serve(build, fence, authorization, request);
+                     });
+                   }}},
+      .scripts = scriptsFor(preferences_),
+      .channel = "velmorDesktop",
+      .onMessage =
+          [transport](std::string message, PageView::Answer answer) {
+            transport->receive(std::move(message), std::move(answer));
+          },
+      .mayNavigate = [outside = setup.onOutsideLink](
+                         const std::string& url, bool clicked) { return mayNavigate(url, clicked, outside); },
+      // A new document has no listeners yet: links wait until it says that it is ready.
+      .onDocument = [] { NativeRuntime::shared().setReady(false); },
+      .onCrash = setup.onCrash,
+  });
+  bridge_->attach(
+      {.url = [this] { return view_->url(); }, .run = [this](const auto& script) { view_->run(script); }});
+  open("/");
+}
+
+AccountPage::~AccountPage() {
+  bridge_->detach();
+  NativeRuntime::shared().setReady(false);
+}
+
+void AccountPage::open(const std::string& path) { view_->load(kOrigin + path); }
+
+void AccountPage::applyAppearance() {
+  view_->setScripts(scriptsFor(preferences_));
+  if (!bridge_->isCurrent() || !DesktopPolicy::isLocalOrigin(Url::parse(view_->url()))) return;
+  const Json value = preferences_.appearance().rawValue;
+  view_->run("window.__velmorDesktop?.applyAppearance(" + value.dump() + ")");
+}
+
+WebKitBackForwardListItem* AccountPage::neighbour(bool back) const {
+  if (!bridge_->isCurrent() || !DesktopPolicy::isLocalOrigin(Url::parse(view_->url()))) return nullptr;
+  auto* list = webkit_web_view_get_back_forward_list(view_->view());
+  auto* item =
+      back ? webkit_back_forward_list_get_back_item(list) : webkit_back_forward_list_get_forward_item(list);
+  const auto url = item ? Url::parse(webkit_back_forward_list_item_get_uri(item)) : std::nullopt;
+  return url && DesktopPolicy::isAppPage(*url) ? item : nullptr;
+}
+
+bool AccountPage::canNavigate(bool back) const { return neighbour(back) != nullptr; }
+
+void AccountPage::navigate(bool back) {
+  if (auto* item = neighbour(back)) webkit_web_view_go_to_back_forward_list_item(view_->view(), item);
+}
+
+}  // namespace velmor

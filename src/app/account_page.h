@@ -1,0 +1,54 @@
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "auth/session_fence.h"
+#include "bridge/desktop_bridge.h"
+#include "bridge/plugins.h"
+#include "desktop/desktop_preferences.h"
+#include "desktop/page_view.h"
+#include "updates/web_build.h"
+
+namespace velmor {
+
+/// The web front-end running for one session, with its bridge. Both end with this object.
+class AccountPage {
+ public:
+  struct Setup {
+    const NativeAuthSessionFence& fence;
+    const Plugins& plugins;
+    const DesktopPreferences& preferences;
+    NativeAuthSessionFence::Authorization authorization;
+    std::shared_ptr<const WebBuild> build;
+    /// The owner's own website data.
+    Ref<WebKitNetworkSession> session;
+    /// A person followed a link that leaves the page.
+    std::function<void(const std::string& url)> onOutsideLink;
+    std::function<void()> onCrash;
+  };
+
+  explicit AccountPage(const Setup& setup);
+  ~AccountPage();
+  AccountPage(const AccountPage&) = delete;
+
+  GtkWidget* widget() const { return view_->widget(); }
+  const DesktopBridge& bridge() const { return *bridge_; }
+
+  void open(const std::string& path);
+  void applyAppearance();
+  /// Moves through the page's history, but only between pages of the application.
+  bool canNavigate(bool back) const;
+  void navigate(bool back);
+
+ private:
+  WebKitBackForwardListItem* neighbour(bool back) const;
+
+  const DesktopPreferences& preferences_;
+  std::shared_ptr<DesktopBridge> bridge_;
+  std::unique_ptr<PageView> view_;
+};
+
+}  // namespace velmor

@@ -1,0 +1,146 @@
+#include "app/desktop_app.h"
+
+#include <glib-unix.h>
+
+#include <cstdio>
+#include <utility>
+
+#include "core/url.h"
+
+namespace velmor {
+namespace {
+
+using namespace std::chrono_literals;
+
+// The page's storage reaches the disk up to this long after the page wrote it.
+constexpr auto kShortestFarewell = 600ms;
+constexpr auto kLongestFarewell = 5s;
+
+}  // namespace
+
+DesktopApp::DesktopApp(Surroundings surroundings)
+    : surroundings_(std::move(surroundings)),
+      application_(Ref<GtkApplication>::adopt(GTK_APPLICATION(
+          adw_application_new(surroundings_.applicationId.c_str(), G_APPLICATION_HANDLES_OPEN)))) {
+  share(this);
+  connectSignals();
+}
+
+DesktopApp::~DesktopApp() { share(nullptr); }
+
+int DesktopApp::run(int count, char** arguments) {
+  return g_application_run(G_APPLICATION(application_.get()), count, arguments);
+}
+
+void DesktopApp::connectSignals() {
+  auto* application = application_.get();
+  connect<void(GApplication*)>(application, "startup", [this](auto*) { start(); });
+  connect<void(GApplication*)>(application, "activate", [this](auto*) { showMainWindow(); });
+  connect<void(GApplication*, GFile**, gint, const char*)>(
+      application, "open", [this](auto*, GFile** files, gint count, auto*) {
+        std::vector<std::string> addresses;
+        for (gint i = 0; i < count; ++i) addresses.emplace_back(GText(g_file_get_uri(files[i])).get());
+        open(addresses);
+      });
+  connect<void(GtkApplication*, GtkWindow*)>(application, "window-added", [this](auto*, GtkWindow* window) {
+    connect<void(GObject*, GParamSpec*)>(window, "notify::is-active",
+                                         [this](auto*, auto*) { noteActivity(); });
+  });
+
+  const auto quitAction = Ref<GSimpleAction>::adopt(g_simple_action_new("quit", nullptr));
+  connect<void(GSimpleAction*, GVariant*)>(quitAction.get(), "activate", [this](auto*, auto*) { quit(); });
+  g_action_map_add_action(G_ACTION_MAP(application), G_ACTION(quitAction.get()));
+  const char* const keys[] = {"<Control>q", nullptr};
+  gtk_application_set_accels_for_action(application, "app.quit", keys);
+}
+
+void DesktopApp::start() {
+  lock_.emplace(surroundings_.dataFolder);
+  if (!lock_->held()) {
+    // Without a session bus a second launch cannot reach the first, and both would write the same files.
+    std::fputs("Velmor.Law is already running.\n", stderr);
+    std::exit(EXIT_FAILURE);
+  }
+  services_ = std::make_unique<Services>(surroundings_);
+  services_->appearance.applyToApplication();
+  root_ = std::make_shared<DesktopRootController>(
+      DesktopRootController::Collaborators{.auth = services_->auth,
+                                           .fence = services_->fence,
+                                           .accounts = services_->accounts,
+                                           .updates = services_->updates,
+                                           .preferences = services_->preferences,
+                                           .appearance = services_->appearance,
+                                           .plugins = services_->plugins,
+                                           .clock = services_->clock,
+                                           .dataFolder = surroundings_.dataFolder,
+                                           .openOutside = surroundings_.openOutside});
+  window_ = std::make_unique<MainWindow>(application_.get(), root_->widget());
+  lifecycle_ =
+      std::make_unique<DesktopLifecycle>(DesktopLifecycle::Collaborators{.auth = services_->auth,
+                                                                         .updates = services_->updates,
+                                                                         .network = *services_->network,
+                                                                         .clock = services_->clock});
+  g_unix_signal_add(
+      SIGTERM,
+      [](gpointer self) -> gboolean {
+        static_cast<DesktopApp*>(self)->quit();
+        return G_SOURCE_CONTINUE;
+      },
+      this);
+  root_->start();
+  lifecycle_->start();
+}
+
+void DesktopApp::showMainWindow() {
+  if (!quitting_) window_->present();
+}
+
+void DesktopApp::open(const std::vector<std::string>& addresses) {
+  bool accepted = false;
+  for (const auto& address : addresses) {
+    // The end of a sign-in in the browser belongs to the sign-in alone.
+    if (services_->signInBrowser.deliver(address)) {
+      accepted = true;
+      continue;
+    }
+    const auto url = Url::parse(address);
+    const char* source = url && url->scheme() == "https" ? "universalLink" : "appLink";
+    if (url && services_->runtime.open(*url, source)) accepted = true;
+  }
+  // A first launch for an address must show itself even if the address leads nowhere.
+  if (accepted || !gtk_widget_get_mapped(GTK_WIDGET(window_->window()))) showMainWindow();
+}
+
+void DesktopApp::noteActivity() {
+  // While the focus moves between our own windows, neither is active for a moment.
+  post([this] {
+    bool active = false;
+    for (GList* item = gtk_application_get_windows(application_.get()); item; item = item->next) {
+      active = active || gtk_window_is_active(GTK_WINDOW(item->data));
+    }
+    if (quitting_ || std::exchange(active_, active) == active) return;
+    services_->runtime.setForeground(active);
+    services_->updates.setForeground(active);
+    if (active) lifecycle_->requestRefresh();
+  });
+}
+
+void DesktopApp::quit() {
+  if (std::exchange(quitting_, true)) return;
+  gtk_widget_set_visible(GTK_WIDGET(window_->window()), FALSE);
+  g_application_hold(G_APPLICATION(application_.get()));
+  root_->close();
+  lifecycle_.reset();
+  cancelSessionWork();
+  spawn([this]() -> Task<> { co_await finish(); });
+}
+
+Task<> DesktopApp::finish() {
+  Clock& clock = services_->clock;
+  const auto earliest = clock.now() + kShortestFarewell;
+  co_await outcome(within(clock, kLongestFarewell, lastingWork()));
+  co_await clock.sleep(earliest - clock.now());
+  g_application_quit(G_APPLICATION(application_.get()));
+}
+
+}  // namespace velmor

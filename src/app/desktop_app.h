@@ -1,0 +1,54 @@
+#pragma once
+
+#include <adwaita.h>
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "app/desktop_lifecycle.h"
+#include "app/desktop_root_controller.h"
+#include "app/instance_lock.h"
+#include "app/main_window.h"
+#include "app/services.h"
+#include "app/surroundings.h"
+#include "bridge/page_host.h"
+#include "platform/gobject.h"
+
+namespace velmor {
+
+/// The running program: answers the desktop's calls to start, show, open an address and quit, and hands each
+/// to the service that owns it. A second launch reaches the first through the session bus.
+class DesktopApp : public PageHost {
+ public:
+  explicit DesktopApp(Surroundings surroundings);
+  ~DesktopApp() override;
+
+  /// Returns the exit code once the person has quit.
+  int run(int count, char** arguments);
+
+  bool isActive() const override { return active_; }
+  bool openOutside(const std::string& url) override { return surroundings_.openOutside(url); }
+
+ private:
+  void connectSignals();
+  void start();
+  void showMainWindow();
+  void open(const std::vector<std::string>& addresses);
+  void noteActivity();
+  void quit();
+  Task<> finish();
+
+  Surroundings surroundings_;
+  Ref<GtkApplication> application_;
+  std::optional<InstanceLock> lock_;
+  std::unique_ptr<Services> services_;
+  std::shared_ptr<DesktopRootController> root_;
+  std::unique_ptr<MainWindow> window_;
+  std::unique_ptr<DesktopLifecycle> lifecycle_;
+  bool active_ = false;
+  bool quitting_ = false;
+};
+
+}  // namespace velmor

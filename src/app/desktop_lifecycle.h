@@ -1,0 +1,46 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "auth/auth_service.h"
+#include "core/clock.h"
+#include "core/notifications.h"
+#include "core/spawn.h"
+#include "platform/network_state.h"
+#include "updates/native_updates.h"
+
+namespace velmor {
+
+/// Reacts to what happens around the program rather than in the page: the network, sleeping and waking, time
+/// passing. Keeps the session fresh, one refresh at a time.
+class DesktopLifecycle {
+ public:
+  struct Collaborators {
+    NativeAuthService& auth;
+    NativeUpdates& updates;
+    NetworkState& network;
+    Clock& clock;
+  };
+
+  explicit DesktopLifecycle(Collaborators with) : with_(with) {}
+  ~DesktopLifecycle();
+
+  void start();
+  /// Starts a refresh unless one runs or the network is away; a request meanwhile is dropped.
+  void requestRefresh();
+
+ private:
+  void networkChanged(bool connected);
+  Task<> refresh();
+  Task<> refreshRegularly();
+
+  Collaborators with_;
+  std::vector<Observer> observers_;
+  Running<> configuring_;
+  Running<> timer_;
+  Running<> refresh_;
+  bool refreshing_ = false;
+};
+
+}  // namespace velmor

@@ -1,0 +1,181 @@
+#include "app/desktop_root_controller.h"
+
+#include <utility>
+
+#include "core/auth_failure.h"
+#include "core/build_settings.h"
+#include "core/desktop_policy.h"
+#include "core/identifiers.h"
+#include "platform/files.h"
+#include "platform/keyring.h"
+#include "platform/resources.h"
+
+namespace velmor {
+namespace {
+
+using namespace std::chrono_literals;
+
+// A page that ends this often within this time would only end again.
+constexpr std::size_t kCrashes = 3;
+constexpr auto kCrashSpan = 1min;
+
+constexpr auto kUnexpected = "Velmor.Law could not open your workspace. Please try again.";
+
+GtkWidget* errorView(const std::string& message, std::function<void()> retry) {
+  GtkWidget* box = gtk_box_new(GTK_ORIENTATION_VERTICAL, 20);
+  gtk_widget_set_halign(box, GTK_ALIGN_CENTER);
+  gtk_widget_set_valign(box, GTK_ALIGN_CENTER);
+  for (const auto set : {gtk_widget_set_margin_top, gtk_widget_set_margin_bottom, gtk_widget_set_margin_start,
+                         gtk_widget_set_margin_end}) {
+    set(box, 40);
+  }
+
+  GtkWidget* title = gtk_label_new("Velmor.Law");
+  gtk_widget_add_css_class(title, "title-1");
+  GtkWidget* text = gtk_label_new(message.c_str());
+  gtk_label_set_wrap(GTK_LABEL(text), TRUE);
+  gtk_label_set_justify(GTK_LABEL(text), GTK_JUSTIFY_CENTER);
+  gtk_label_set_max_width_chars(GTK_LABEL(text), 60);
+  GtkWidget* button = gtk_button_new_with_label("Retry");
+  gtk_widget_set_halign(button, GTK_ALIGN_CENTER);
+  gtk_widget_add_css_class(button, "pill");
+  gtk_widget_add_css_class(button, "suggested-action");
+  connect<void(GtkButton*)>(button, "clicked", [retry = std::move(retry)](GtkButton*) { retry(); });
+
+  for (GtkWidget* child : {title, text, button}) gtk_box_append(GTK_BOX(box), child);
+  return box;
+}
+
+}  // namespace
+
+DesktopRootController::DesktopRootController(Collaborators with)
+    : with_(std::move(with)), slot_(Ref<AdwBin>::keep(ADW_BIN(adw_bin_new()))) {}
+
+void DesktopRootController::start() {
+  observers_.push_back(observe<SessionChanged>([this](const auto&) { showCurrentSession(false); }));
+  observers_.push_back(observe<UpdateRollbackRequired>([this](const auto&) { showCurrentSession(true); }));
+  observers_.push_back(observe<AppearanceChanged>([this](const auto&) {
+    if (page_) page_->applyAppearance();
+  }));
+  showCurrentSession(false);
+}
+
+void DesktopRootController::close() {
+  observers_.clear();
+  following_.cancel();
+  page_.reset();
+}
+
+void DesktopRootController::showCurrentSession(bool force) {
+  wish_ = std::max(wish_, force ? Wish::rebuild : Wish::look);
+  if (std::exchange(follows_, true)) return;
+  following_ = spawn(shared_from_this(), &DesktopRootController::follow);
+}
+
+Task<> DesktopRootController::follow() {
+  while (wish_ != Wish::none) {
+    const auto shown = co_await outcome(show(std::exchange(wish_, Wish::none) == Wish::rebuild));
+    co_await stopIfCancelled();
+    if (!shown.succeeded()) showError(userText(shown.failure(), kUnexpected));
+  }
+  follows_ = false;
+}
+
+Task<> DesktopRootController::show(bool force) {
+  const auto session = co_await with_.auth.localSession();
+  // A newer change of the session is on its way here.
+  if (!with_.fence.isCurrent(session.generation)) co_return;
+  if (!session.principal || session.state == "signedOut") {
+    showSignIn();
+    co_return;
+  }
+  NativeAuthSessionFence::Authorization authorization{session.principal->userId, session.generation};
+  if (!force && page_ && page_->bridge().authorization() == authorization) co_return;
+  co_await showPage(std::move(authorization));
+}
+
+Task<> DesktopRootController::showPage(NativeAuthSessionFence::Authorization authorization) {
+  const auto root = with_.updates.launchURL(resource("Web"), std::string(build::kNumber));
+  const auto build = co_await WebBuild::verify(root);
+  if (!with_.fence.isCurrent(authorization)) co_return;
+  auto page = std::make_unique<AccountPage>(
+      AccountPage::Setup{.fence = with_.fence,
+                         .plugins = with_.plugins,
+                         .preferences = with_.appearance,
+                         .authorization = authorization,
+                         .build = build,
+                         .session = websiteData(authorization.ownerId),
+                         .onOutsideLink = [this](const std::string& url) { outsideLink(url); },
+                         .onCrash = [this] { pageCrashed(); }});
+  setContent(page->widget());
+  page_ = std::move(page);
+}
+
+void DesktopRootController::showSignIn() {
+  page_.reset();
+  showError(NativeAuthFailure::signedOut().text());
+}
+
+void DesktopRootController::showError(const std::string& message) {
+  setContent(errorView(message, [this] {
+    crashes_.clear();
+    OfflineKeychain::allowPrompt();
+    showCurrentSession(false);
+  }));
+  // An equal session would otherwise find the old page and change nothing for ever.
+  page_.reset();
+}
+
+void DesktopRootController::setContent(GtkWidget* content) { adw_bin_set_child(slot_.get(), content); }
+
+void DesktopRootController::pageCrashed() {
+  const auto now = with_.clock.now();
+  std::erase_if(crashes_, [now](const auto& crash) { return now - crash >= kCrashSpan; });
+  crashes_.push_back(now);
+  if (crashes_.size() < kCrashes) {
+    showCurrentSession(true);
+    return;
+  }
+  // Not from within the signal of the view that this takes down.
+  post([self = shared_from_this()] { self->showError(kUnexpected); });
+}
+
+void DesktopRootController::outsideLink(const std::string& url) {
+  // Pages of the research site belong in the research browser.
+  if (!DesktopPolicy::isResearchSiteURL(Url::parse(url))) with_.openOutside(url);
+}
+
+Ref<WebKitNetworkSession> DesktopRootController::websiteData(const std::string& ownerId) {
+  if (websiteData_ && websiteData_->first == ownerId) return websiteData_->second;
+  const auto key = "app-profile." + sha256Hex(ownerId);
+  const auto stored = with_.preferences.text(key);
+  const auto profile = stored && isUuid(*stored) ? *stored : newUuid();
+  if (stored != profile) with_.preferences.set(key, profile);
+
+  const auto folder = with_.dataFolder / "profiles" / profile;
+  createPrivateFolder(folder);
+  const auto cache = folder / "cache";
+  const auto session =
+      Ref<WebKitNetworkSession>::adopt(webkit_network_session_new(folder.c_str(), cache.c_str()));
+  websiteData_ = {ownerId, session};
+  return session;
+}
+
+bool DesktopRootController::servesCurrentAccount() const {
+  if (!page_ || !page_->bridge().isCurrent()) return false;
+  try {
+    return with_.accounts.requireAccount().ownerId == page_->bridge().authorization().ownerId;
+  } catch (const OfflineError&) {
+    return false;
+  }
+}
+
+void DesktopRootController::navigate(bool back) {
+  if (page_) page_->navigate(back);
+}
+
+void DesktopRootController::open(const std::string& path) {
+  if (servesCurrentAccount() && path == "/downloads") page_->open(path);
+}
+
+}  // namespace velmor

@@ -1,0 +1,84 @@
+#pragma once
+
+#include <adwaita.h>
+
+#include <deque>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "app/account_page.h"
+#include "auth/auth_service.h"
+#include "core/clock.h"
+#include "core/notifications.h"
+#include "core/spawn.h"
+#include "platform/preferences.h"
+#include "updates/native_updates.h"
+
+namespace velmor {
+
+/// Decides what the main window holds: the sign-in form while nobody is signed in, the account's page, or the
+/// reason why there is none. It follows the session by itself once `start` was called.
+class DesktopRootController : public std::enable_shared_from_this<DesktopRootController> {
+ public:
+  struct Collaborators {
+    NativeAuthService& auth;
+    NativeAuthSessionFence& fence;
+    MobileAccountCoordinator& accounts;
+    NativeUpdates& updates;
+    Preferences& preferences;
+    DesktopPreferences& appearance;
+    const Plugins& plugins;
+    Clock& clock;
+    std::filesystem::path dataFolder;
+    std::function<bool(const std::string& url)> openOutside;
+  };
+
+  explicit DesktopRootController(Collaborators with);
+
+  GtkWidget* widget() const { return GTK_WIDGET(slot_.get()); }
+  void start();
+  /// Takes the page down, so that nothing of it runs while the program ends.
+  void close();
+
+  /// Looks at the session again; `force` builds a new page even for the same session. A request made while
+  /// another is served is acted on afterwards.
+  void showCurrentSession(bool force);
+
+  bool servesCurrentAccount() const;
+  bool canNavigate(bool back) const { return page_ && page_->canNavigate(back); }
+  void navigate(bool back);
+  /// Opens a page of the application; others than those a menu offers are ignored.
+  void open(const std::string& path);
+  void signOut();
+
+ private:
+  Task<> follow();
+  Task<> show(bool force);
+  Task<> showPage(NativeAuthSessionFence::Authorization authorization);
+  void showSignIn();
+  void showError(const std::string& message);
+  void setContent(GtkWidget* content);
+  void pageCrashed();
+  void outsideLink(const std::string& url);
+  Ref<WebKitNetworkSession> websiteData(const std::string& ownerId);
+
+  Collaborators with_;
+  Ref<AdwBin> slot_;
+  std::vector<Observer> observers_;
+
+  enum class Wish { none, look, rebuild };
+  Wish wish_ = Wish::none;
+  bool follows_ = false;
+  Running<> following_;
+
+  std::unique_ptr<AccountPage> page_;
+  bool signInShown_ = false;
+  std::deque<Clock::Instant> crashes_;
+  /// Of the last owner: two sessions over the same files would lose what the page stores.
+  std::optional<std::pair<std::string, Ref<WebKitNetworkSession>>> websiteData_;
+};
+
+}  // namespace velmor

@@ -1,0 +1,44 @@
+#include "app/main_window.h"
+
+#include <algorithm>
+
+namespace velmor {
+namespace {
+
+constexpr int kWidth = 850;
+constexpr int kHeight = 600;
+
+}  // namespace
+
+MainWindow::MainWindow(GtkApplication* application, GtkWidget* content)
+    : window_(Ref<GtkWidget>::keep(adw_application_window_new(application))) {
+  gtk_window_set_title(window(), "Velmor.Law");
+  gtk_window_set_hide_on_close(window(), TRUE);
+
+  GtkWidget* column = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0);
+  gtk_box_append(GTK_BOX(column), adw_header_bar_new());
+  gtk_widget_set_vexpand(content, TRUE);
+  gtk_box_append(GTK_BOX(column), content);
+  adw_application_window_set_content(ADW_APPLICATION_WINDOW(window_.get()), column);
+}
+
+MainWindow::~MainWindow() { gtk_window_destroy(window()); }
+
+void MainWindow::present() {
+  if (!gtk_widget_get_visible(window_.get())) fillScreen();
+  gtk_window_present(window());
+}
+
+void MainWindow::fillScreen() {
+  GListModel* monitors = gdk_display_get_monitors(gtk_widget_get_display(window_.get()));
+  const auto monitor = Ref<GdkMonitor>::adopt(GDK_MONITOR(g_list_model_get_item(monitors, 0)));
+  if (!monitor) return;
+  GdkRectangle area;
+  gdk_monitor_get_geometry(monitor.get(), &area);
+  gtk_widget_set_size_request(window_.get(), std::min(kWidth, area.width), std::min(kHeight, area.height));
+  // The size serves where no window manager maximises.
+  gtk_window_set_default_size(window(), area.width, area.height);
+  gtk_window_maximize(window());
+}
+
+}  // namespace velmor

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <adwaita.h>
+
+#include "platform/gobject.h"
+
+namespace velmor {
+
+/// The program's one main window. Closing it hides it; it fills the screen each time it appears.
+class MainWindow {
+ public:
+  MainWindow(GtkApplication* application, GtkWidget* content);
+  ~MainWindow();
+  MainWindow(const MainWindow&) = delete;
+
+  GtkWindow* window() const { return GTK_WINDOW(window_.get()); }
+  /// Shows the window in front of the others, also when it was closed or minimised.
+  void present();
+
+ private:
+  void fillScreen();
+
+  Ref<GtkWidget> window_;
+};
+
+}  // namespace velmor

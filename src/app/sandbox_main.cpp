@@ -1,0 +1,58 @@
+#include <glib.h>
+
+#include <cstdio>
+#include <fstream>
+#include <iterator>
+#include <system_error>
+
+#include "app/desktop_app.h"
+#include "core/json.h"
+#include "platform/files.h"
+
+namespace {
+
+constexpr auto kLongestFile = 1 << 20;
+
+std::string textFile(const std::filesystem::path& path) {
+  return std::string(velmor::textOf(velmor::readFile(path, kLongestFile)));
+}
+
+/// The folder in which the sandbox keeps its state, and this edition its own beside it.
+std::filesystem::path sandboxFolder() {
+  if (const char* chosen = g_getenv("VELMOR_SANDBOX")) return chosen;
+  return std::filesystem::path(g_get_user_state_dir()) / "velmor-law-sandbox";
+}
+
+/// Everything outside the program is the sandbox; see sandbox/README.md.
+velmor::Surroundings sandbox(const std::filesystem::path& folder) {
+  const auto places = velmor::parseJson(textFile(folder / "sandbox.json"));
+  const auto proxy = places.at("proxy").get<std::string>();
+  const std::filesystem::path certificates = places.at("certificates").get<std::string>();
+  const auto certificate = [certificates](const std::string& host) {
+    const auto file = certificates / (host + ".pem");
+    return std::filesystem::exists(file) ? textFile(file) : std::string();
+  };
+  return {.applicationId = "law.velmor.desktop.sandbox",
+          .dataFolder = folder / "program",
+          .keyringLabel = "Velmor.Law sandbox",
+          .http = {.proxy = proxy, .authorities = places.at("authority").get<std::string>()},
+          .web = {.proxy = proxy, .certificate = certificate},
+          .googleInBrowser = false,
+          .networkState = [] { return std::make_unique<velmor::NetworkState>(); },
+          .openOutside =
+              [](const std::string& url) {
+                std::printf("Opened outside: %s\n", url.c_str());
+                return true;
+              }};
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  try {
+    return velmor::DesktopApp(sandbox(sandboxFolder())).run(count, arguments);
+  } catch (const std::system_error& error) {
+    std::fprintf(stderr, "The sandbox does not run (%s). Start both with ./run\n", error.what());
+    return EXIT_FAILURE;
+  }
+}

@@ -1,0 +1,43 @@
+#include "app/services.h"
+
+#include "bridge/shell_plugins.h"
+
+namespace velmor {
+
+Services::Services(const Surroundings& surroundings)
+    : preferences(surroundings.dataFolder / "preferences.json"),
+      network(surroundings.networkState()),
+      http(surroundings.http),
+      offlineKeys(surroundings.keyringLabel),
+      principalKeys(surroundings.keyringLabel, "law.velmor.desktop.auth.principal.v1"),
+      signInWindow(surroundings.web),
+      signInBrowser([open = surroundings.openOutside](const std::string& url) { open(url); }),
+      identityProvider(
+          http, principalKeys,
+          {.google = surroundings.googleInBrowser ? static_cast<WebSignIn&>(signInBrowser) : signInWindow,
+           .apple = signInWindow}),
+      auth({.fence = fence,
+            .accounts = accounts,
+            .runtime = runtime,
+            .identity = identity,
+            .listener = followers,
+            .keys = principalKeys,
+            .preferences = preferences,
+            .clock = clock,
+            .dataFolder = surroundings.dataFolder}) {
+  NativeRuntime::share(&runtime);
+  NetworkState::share(network.get());
+  MobileAccountCoordinator::share(&accounts);
+  DesktopPreferences::share(&appearance);
+  NativeUpdates::share(&updates);
+  NativeCognitoAuthClient::share(&identity);
+  NativeAuthSessionFence::share(&fence);
+  NativeAuthService::share(&auth);
+
+  addRuntimePlugin(plugins);
+  addDevicePlugins(plugins);
+  addAuthPlugin(plugins);
+  addUpdatesPlugin(plugins);
+}
+
+}  // namespace velmor

@@ -1,0 +1,55 @@
+#pragma once
+
+#include <memory>
+
+#include "app/session_followers.h"
+#include "app/surroundings.h"
+#include "auth/auth_service.h"
+#include "auth/cognito_auth_client.h"
+#include "auth/cognito_client.h"
+#include "bridge/plugins.h"
+#include "core/native_runtime.h"
+#include "desktop/browser_sign_in.h"
+#include "desktop/desktop_preferences.h"
+#include "desktop/web_sign_in_window.h"
+#include "platform/keyring.h"
+#include "platform/preferences.h"
+#include "platform/sleep.h"
+#include "updates/native_updates.h"
+
+namespace velmor {
+
+/// Everything that lives as long as the program, built in the order of the rooms. Needs the display, and the
+/// data folder for itself alone.
+struct Services {
+  explicit Services(const Surroundings& surroundings);
+  Services(const Services&) = delete;
+
+  Clock& clock = Clock::system();
+  NativeRuntime runtime{clock};
+
+  Preferences preferences;
+  std::unique_ptr<NetworkState> network;
+  SleepWatch sleep{clock};
+  HttpClient http;
+  OfflineKeychain offlineKeys;
+  OfflineKeychain principalKeys;
+
+  MobileAccountCoordinator accounts{offlineKeys};
+
+  DesktopPreferences appearance{preferences};
+  WebSignInWindow signInWindow;
+  BrowserSignIn signInBrowser;
+
+  NativeUpdates updates;
+  SessionFollowers followers{updates, accounts};
+
+  CognitoClient identityProvider;
+  NativeCognitoAuthClient identity{identityProvider};
+  NativeAuthSessionFence fence;
+  NativeAuthService auth;
+
+  Plugins plugins;
+};
+
+}  // namespace velmor

@@ -1,0 +1,76 @@
+#include "bridge/desktop_bridge.h"
+
+#include <utility>
+
+#include "auth/session.h"
+#include "core/desktop_policy.h"
+#include "core/native_runtime.h"
+#include "core/offline_error.h"
+#include "core/url.h"
+#include "platform/network_state.h"
+#include "updates/native_updates.h"
+#include "vault/mobile_account_coordinator.h"
+
+namespace velmor {
+
+std::shared_ptr<DesktopBridge> DesktopBridge::create(const NativeAuthSessionFence& fence,
+                                                     const Plugins& plugins,
+                                                     NativeAuthSessionFence::Authorization authorization) {
+  std::shared_ptr<DesktopBridge> bridge(new DesktopBridge(fence, plugins, std::move(authorization)));
+  // The transport never keeps the bridge alive: a call that outlives it ends as "account changed".
+  bridge->transport_ = std::make_shared<DesktopMessageTransport>(
+      fence, bridge->authorization_,
+      [weak = std::weak_ptr(bridge)](std::string plugin, std::string method, Json options) -> Task<Json> {
+        const auto self = weak.lock();
+        if (!self) throw OfflineError::accountChanged();
+        co_return co_await self->handle(std::move(plugin), std::move(method), std::move(options));
+      });
+  bridge->observeEvents();
+  return bridge;
+}
+
+DesktopBridge::DesktopBridge(const NativeAuthSessionFence& fence, const Plugins& plugins,
+                             NativeAuthSessionFence::Authorization authorization)
+    : fence_(fence), plugins_(plugins), authorization_(std::move(authorization)) {}
+
+void DesktopBridge::attach(Page page) {
+  page_ = std::move(page);
+  transport_->attach(true);
+}
+
+void DesktopBridge::detach() {
+  page_ = {};
+  transport_->attach(false);
+}
+
+Task<Json> DesktopBridge::handle(std::string plugin, std::string method, Json options) {
+  if (!isCurrent()) throw OfflineError::accountChanged();
+  const auto account = MobileAccountCoordinator::shared().requireAccount();
+  if (account.ownerId != authorization_.ownerId) throw OfflineError::accountChanged();
+  co_return co_await plugins_.call(std::move(plugin),
+                                   {std::move(method), std::move(options), authorization_, account});
+}
+
+void DesktopBridge::emit(const std::string& plugin, const std::string& event, const Json& data) const {
+  if (!isCurrent() || !page_.url || !DesktopPolicy::isLocalOrigin(Url::parse(page_.url()))) return;
+  const std::string arguments = Json{plugin, event, data}.dump();
+  page_.run("window.__velmorDesktop?.emit(..." + arguments + ")");
+}
+
+void DesktopBridge::observeEvents() {
+  const auto forward = [this]<class Event>(const char* plugin, const char* name, Json (*data)(const Event&)) {
+    observers_.push_back(
+        observe<Event>([this, plugin, name, data](const Event& event) { emit(plugin, name, data(event)); }));
+  };
+  forward("VelmorAuth", "sessionChanged", +[](const SessionChanged& event) { return event.session; });
+  forward("VelmorRuntime", "deepLink", +[](const DeepLinkArrived& event) { return event.link; });
+  forward(
+      "VelmorRuntime", "lifecycle",
+      +[](const RuntimeLifecycleChanged& event) { return Json{{"isActive", event.isActive}}; });
+  forward("VelmorUpdates", "statusChanged", +[](const UpdateStatusChanged& event) { return event.status; });
+  forward(
+      "Network", "networkStatusChange",
+      +[](const NetworkStateChanged& event) { return Json{{"connected", event.connected}}; });
+}
+
+}  // namespace velmor

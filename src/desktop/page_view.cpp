@@ -1,0 +1,157 @@
+#include "desktop/page_view.h"
+
+#include <exception>
+#include <utility>
+
+#include "core/failure.h"
+
+namespace velmor {
+namespace {
+
+constexpr auto kHiddenWorld = "velmor-desktop";
+
+Ref<WebKitWebContext> contextFor(const std::shared_ptr<const PageView::Setup>& setup) {
+  auto context = Ref<WebKitWebContext>::adopt(webkit_web_context_new());
+  auto* security = webkit_web_context_get_security_manager(context.get());
+  for (const auto& [scheme, serve] : setup->schemes) {
+    webkit_security_manager_register_uri_scheme_as_secure(security, scheme.c_str());
+    webkit_security_manager_register_uri_scheme_as_cors_enabled(security, scheme.c_str());
+    // The context may outlive the view, so the handler holds the set-up only while the view does.
+    using Handler =
+        std::pair<std::weak_ptr<const PageView::Setup>, const std::function<void(SchemeRequest)>*>;
+    webkit_web_context_register_uri_scheme(
+        context.get(), scheme.c_str(),
+        [](WebKitURISchemeRequest* request, gpointer data) {
+          const auto* handler = static_cast<Handler*>(data);
+          const auto alive = handler->first.lock();
+          alive ? (*handler->second)(SchemeRequest(request))
+                : SchemeRequest(request).fail("The page has closed.");
+        },
+        new Handler(setup, &serve), [](gpointer data) { delete static_cast<Handler*>(data); });
+  }
+  return context;
+}
+
+/// Answers a message of the hidden script from anywhere, also after its page has gone.
+PageView::Answer answerFor(WebKitScriptMessageReply* reply) {
+  using Reply = std::shared_ptr<WebKitScriptMessageReply>;
+  const Reply kept(webkit_script_message_reply_ref(reply), &webkit_script_message_reply_unref);
+  return [kept](const Outcome<std::string>& outcome) {
+    if (!outcome.succeeded()) {
+      const auto text = userText(outcome.failure(), "");
+      webkit_script_message_reply_return_error_message(kept.get(), text.c_str());
+      return;
+    }
+    const auto context = Ref<JSCContext>::adopt(jsc_context_new());
+    const auto value = Ref<JSCValue>::adopt(jsc_value_new_string(context.get(), outcome.value().c_str()));
+    webkit_script_message_reply_return_value(kept.get(), value.get());
+  };
+}
+
+}  // namespace
+
+void SchemeRequest::finish(const Ref<GInputStream>& body, std::int64_t length, const std::string& mimeType,
+                           const Headers& headers) const {
+  const auto response =
+      Ref<WebKitURISchemeResponse>::adopt(webkit_uri_scheme_response_new(body.get(), length));
+  webkit_uri_scheme_response_set_status(response.get(), 200, nullptr);
+  webkit_uri_scheme_response_set_content_type(response.get(), mimeType.c_str());
+  SoupMessageHeaders* sent = soup_message_headers_new(SOUP_MESSAGE_HEADERS_RESPONSE);
+  for (const auto& [name, value] : headers) soup_message_headers_append(sent, name.c_str(), value.c_str());
+  webkit_uri_scheme_response_set_http_headers(response.get(), sent);
+  webkit_uri_scheme_request_finish_with_response(request_.get(), response.get());
+}
+
+void SchemeRequest::fail(const std::string& text) const {
+  const Owned<GError, g_error_free> error(g_error_new_literal(G_IO_ERROR, G_IO_ERROR_FAILED, text.c_str()));
+  webkit_uri_scheme_request_finish_error(request_.get(), error.get());
+}
+
+PageView::PageView(Setup setup)
+    : setup_(std::make_shared<const Setup>(std::move(setup))),
+      content_(Ref<WebKitUserContentManager>::adopt(webkit_user_content_manager_new())) {
+  webkit_user_content_manager_register_script_message_handler_with_reply(
+      content_.get(), setup_->channel.c_str(), kHiddenWorld);
+  setScripts(setup_->scripts);
+  const auto context = contextFor(setup_);
+  view_ = Ref<WebKitWebView>::keep(
+      WEBKIT_WEB_VIEW(g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", context.get(), "network-session",
+                                   setup_->session.get(), "user-content-manager", content_.get(), nullptr)));
+  connectSignals();
+}
+
+PageView::~PageView() {
+  connections_.clear();
+  // A page with a pending call would keep itself alive.
+  webkit_web_view_terminate_web_process(view_.get());
+}
+
+std::string PageView::url() const {
+  const char* uri = webkit_web_view_get_uri(view_.get());
+  return uri ? uri : "";
+}
+
+void PageView::load(const std::string& url) { webkit_web_view_load_uri(view_.get(), url.c_str()); }
+
+void PageView::run(const std::string& script) const {
+  webkit_web_view_evaluate_javascript(view_.get(), script.c_str(), static_cast<gssize>(script.size()),
+                                      nullptr, nullptr, nullptr, nullptr, nullptr);
+}
+
+void PageView::setScripts(const std::vector<Script>& scripts) {
+  webkit_user_content_manager_remove_all_scripts(content_.get());
+  const std::string pages = setup_->origin + "/*";
+  const char* const allowed[] = {pages.c_str(), nullptr};
+  for (const auto& script : scripts) {
+    const char* source = script.source.c_str();
+    constexpr auto kFrames = WEBKIT_USER_CONTENT_INJECT_TOP_FRAME;
+    constexpr auto kTime = WEBKIT_USER_SCRIPT_INJECT_AT_DOCUMENT_START;
+    const Owned<WebKitUserScript, webkit_user_script_unref> added(
+        script.hidden
+            ? webkit_user_script_new_for_world(source, kFrames, kTime, kHiddenWorld, allowed, nullptr)
+            : webkit_user_script_new(source, kFrames, kTime, allowed, nullptr));
+    webkit_user_content_manager_add_script(content_.get(), added.get());
+  }
+}
+
+void PageView::connectSignals() {
+  const auto on = [this]<class Signature>(gpointer object, const char* signal,
+                                          std::function<Signature> handler) {
+    connections_.push_back(connectWhile<Signature>(object, signal, std::move(handler)));
+  };
+  const auto setup = setup_;
+
+  const std::string message = "script-message-with-reply-received::" + setup->channel;
+  on(content_.get(), message.c_str(),
+     std::function<gboolean(WebKitUserContentManager*, JSCValue*, WebKitScriptMessageReply*)>(
+         [setup](auto*, JSCValue* value, WebKitScriptMessageReply* reply) -> gboolean {
+           const GText text(jsc_value_to_string(value));
+           setup->onMessage(text.get(), answerFor(reply));
+           return TRUE;
+         }));
+
+  on(view_.get(), "load-changed",
+     std::function<void(WebKitWebView*, WebKitLoadEvent)>([setup](auto*, WebKitLoadEvent event) {
+       if (event == WEBKIT_LOAD_COMMITTED) setup->onDocument();
+     }));
+
+  on(view_.get(), "web-process-terminated",
+     std::function<void(WebKitWebView*, WebKitWebProcessTerminationReason)>(
+         [setup](auto*, auto) { setup->onCrash(); }));
+
+  on(view_.get(), "decide-policy",
+     std::function<gboolean(WebKitWebView*, WebKitPolicyDecision*, WebKitPolicyDecisionType)>(
+         [setup](auto*, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) -> gboolean {
+           if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE) return FALSE;
+           auto* action = webkit_navigation_policy_decision_get_navigation_action(
+               WEBKIT_NAVIGATION_POLICY_DECISION(decision));
+           const char* url = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
+           const bool clicked =
+               webkit_navigation_action_get_navigation_type(action) == WEBKIT_NAVIGATION_TYPE_LINK_CLICKED;
+           if (url && setup->mayNavigate(url, clicked)) return FALSE;
+           webkit_policy_decision_ignore(decision);
+           return TRUE;
+         }));
+}
+
+}  // namespace velmor

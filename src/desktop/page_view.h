@@ -1,0 +1,86 @@
+#pragma once
+
+#include <webkit/webkit.h>
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "core/outcome.h"
+#include "platform/gobject.h"
+
+namespace velmor {
+
+/// A request of the page for an address of a private scheme. It must be answered once, now or later;
+/// answering a page that has gone is harmless.
+class SchemeRequest {
+ public:
+  explicit SchemeRequest(WebKitURISchemeRequest* request)
+      : request_(Ref<WebKitURISchemeRequest>::keep(request)) {}
+
+  std::string url() const { return webkit_uri_scheme_request_get_uri(request_.get()); }
+  std::string method() const { return webkit_uri_scheme_request_get_http_method(request_.get()); }
+
+  using Headers = std::vector<std::pair<std::string, std::string>>;
+  /// `headers` name the type as well: scripts see only those.
+  void finish(const Ref<GInputStream>& body, std::int64_t length, const std::string& mimeType,
+              const Headers& headers) const;
+  void fail(const std::string& text) const;
+
+ private:
+  Ref<WebKitURISchemeRequest> request_;
+};
+
+/// The web view of the main window: one page of a private scheme, with scripts of ours and one channel for
+/// its requests. What it calls is set once, before the first load, and ends with this object.
+class PageView {
+ public:
+  struct Script {
+    std::string source;
+    /// In a world that the page's own scripts cannot reach.
+    bool hidden = false;
+  };
+  using Answer = std::function<void(const Outcome<std::string>&)>;
+
+  struct Setup {
+    Ref<WebKitNetworkSession> session;
+    std::string origin;  // "scheme://host": only this origin gets the scripts
+    std::vector<std::pair<std::string, std::function<void(SchemeRequest)>>> schemes;
+    std::vector<Script> scripts;
+    std::string channel;
+    /// A text from the hidden script. The answer may come later; a failure arrives as its text.
+    std::function<void(std::string, Answer)> onMessage;
+    /// Whether the view may go to the address; `clicked` tells a link that a person followed.
+    std::function<bool(const std::string& url, bool clicked)> mayNavigate;
+    /// A new document has replaced the old one.
+    std::function<void()> onDocument;
+    /// The page's process has ended by itself.
+    std::function<void()> onCrash;
+  };
+
+  explicit PageView(Setup setup);
+  ~PageView();
+  PageView(const PageView&) = delete;
+
+  GtkWidget* widget() const { return GTK_WIDGET(view_.get()); }
+  WebKitWebView* view() const { return view_.get(); }
+
+  /// Empty before the first load and after a crash.
+  std::string url() const;
+  void load(const std::string& url);
+  /// Runs a script in the page's own world; its result and its errors are dropped.
+  void run(const std::string& script) const;
+  /// Replaces the scripts from the next document on.
+  void setScripts(const std::vector<Script>& scripts);
+
+ private:
+  void connectSignals();
+
+  std::shared_ptr<const Setup> setup_;
+  Ref<WebKitUserContentManager> content_;
+  Ref<WebKitWebView> view_;
+  std::vector<std::unique_ptr<Connection>> connections_;
+};
+
+}  // namespace velmor

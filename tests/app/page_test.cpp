@@ -1,0 +1,84 @@
+#include <gtest/gtest.h>
+
+#include "app/page_world.h"
+#include "core/desktop_failure.h"
+#include "core/notifications.h"
+
+using namespace velmor;
+using namespace velmor::test;
+
+namespace {
+
+class Page : public testing::Test {
+ protected:
+  /// Serves `VelmorArtifacts` and counts what reaches it.
+  void SetUp() override {
+    world.plugins.addOthers("VelmorArtifacts", [this](PageCall call) -> Task<Json> {
+      ++reached;
+      const auto kind = optionalText(call.options, "fail");
+      if (kind == "coded") throw DesktopFailure::coded("PAGE_GONE", "The page is gone.");
+      if (kind == "manual") throw DesktopFailure::manual("Zoë's “file” – is\nopen.");
+      if (kind == "foreign") throw std::runtime_error("a secret detail");
+      if (optionalFlag(call.options, "wait")) co_await gate.wait();
+      co_return {{"method", call.method}, {"owner", call.account.ownerId}};
+    });
+    world.openPage();
+  }
+
+  PageWorld world;
+  int reached = 0;
+  Completion<> gate;
+};
+
+}  // namespace
+
+TEST_F(Page, IsToldHowToStart) {
+  const Json reply = parseJson(world.call("VelmorRuntime", "initialize"));
+  std::vector<std::string> keys;
+  for (const auto& [key, value] : reply.items()) keys.push_back(key);
+  EXPECT_EQ(keys, (std::vector<std::string>{"appVersion", "capabilities", "cognito", "isActive", "platform",
+                                            "safeArea", "version"}));
+  EXPECT_EQ(reply["platform"], "macos");
+}
+
+TEST_F(Page, GetsAnswersAndFailuresInTheirForm) {
+  EXPECT_EQ(world.call("VelmorArtifacts", "prime"), R"({"method":"prime","owner":"ada"})");
+  EXPECT_EQ(world.call("VelmorArtifacts", "prime", "{fail: 'coded'}"),
+            R"({"__velmorNativeFailure":{"code":"PAGE_GONE","message":"The page is gone.","version":1}})");
+  EXPECT_EQ(world.call("VelmorArtifacts", "prime", "{fail: 'manual'}"), "Error: Zoë's “file” – is\nopen.");
+  EXPECT_EQ(world.call("VelmorArtifacts", "prime", "{fail: 'foreign'}"),
+            "Error: The native operation could not complete.");
+  EXPECT_EQ(world.call("VelmorFiles", "share"), "Error: This operation is unavailable in this app.");
+  EXPECT_EQ(world.call("VelmorUpdates", "confirmLaunch"), "Error: Unauthorized native request");
+  EXPECT_EQ(world.call("VelmorArtifacts", "prime", "null"), "Error: Unauthorized native request");
+}
+
+TEST_F(Page, HearsOfEvents) {
+  world.run(
+      "window.heard = new Promise((done) => "
+      "window.__velmorDesktop.addListener('Network', 'networkStatusChange', done))");
+  world.network.set(false);
+  EXPECT_EQ(world.run("return JSON.stringify(await window.heard)"), R"({"connected":false})");
+}
+
+TEST_F(Page, SendsOptionsOfUpTo24MiB) {
+  const auto call = [&](int bytes) {
+    // {"text":"…"} takes 11 bytes beside the text.
+    return world.call("VelmorArtifacts", "prime", "{text: 'x'.repeat(" + std::to_string(bytes - 11) + ")}");
+  };
+  EXPECT_EQ(call(25165824), R"({"method":"prime","owner":"ada"})");
+  EXPECT_EQ(call(25165825), "Error: Unauthorized native request");
+}
+
+TEST_F(Page, OfAnEndedSessionGetsNothing) {
+  world.run(
+      "window.late = window.webkit.messageHandlers.velmorDesktop.postMessage("
+      "{plugin: 'VelmorArtifacts', method: 'prime', options: {wait: true}}).catch(String)");
+  runUntil([&] { return reached == 1; });
+  world.fence.update(2, "ada");
+  gate.resolve();
+  EXPECT_EQ(world.run("return await window.late"),
+            "Error: The account changed while this operation was running.");
+  EXPECT_EQ(world.call("VelmorArtifacts", "prime"), "Error: Unauthorized native request");
+  EXPECT_EQ(world.run("return await fetch('/index.html').then(() => 'served', () => 'refused')"), "refused");
+}

@@ -1,0 +1,89 @@
+#pragma once
+
+#include <adwaita.h>
+
+#include "app/account_page.h"
+#include "bridge/page_host.h"
+#include "bridge/shell_plugins.h"
+#include "core/native_runtime.h"
+#include "platform/network_state.h"
+#include "platform/resources.h"
+#include "support/fake_key_store.h"
+#include "support/in_page.h"
+#include "support/loop.h"
+#include "support/temporary_folder.h"
+#include "updates/native_updates.h"
+
+namespace velmor::test {
+
+/// One signed-in owner with the real page in a real web view; only the keyring and the network are played.
+class PageWorld : public PageHost {
+ public:
+  PageWorld() {
+    adw_init();
+    share(this);
+    NativeRuntime::share(&runtime);
+    NetworkState::share(&network);
+    MobileAccountCoordinator::share(&accounts);
+    DesktopPreferences::share(&appearance);
+    NativeUpdates::share(&updates);
+    addRuntimePlugin(plugins);
+    addDevicePlugins(plugins);
+    addUpdatesPlugin(plugins);
+    signIn("ada", 1);
+  }
+
+  void signIn(const std::string& owner, std::int64_t generation) {
+    await(accounts.activateAccount(owner));
+    fence.update(generation, owner);
+  }
+
+  /// Opens the page for the current session and waits until its own scripts have run.
+  void openPage(const std::filesystem::path& root = resource("Web")) {
+    const auto build = await(WebBuild::verify(root));
+    const auto data = folder.path() / "data";
+    page = std::make_unique<AccountPage>(AccountPage::Setup{
+        .fence = fence,
+        .plugins = plugins,
+        .preferences = appearance,
+        .authorization = *fence.authorization(),
+        .build = build,
+        .session = Ref<WebKitNetworkSession>::adopt(webkit_network_session_new(data.c_str(), data.c_str())),
+        .onOutsideLink = [this](const std::string& url) { outside.push_back(url); },
+        .onCrash = [this] { ++crashes; }});
+    gtk_window_set_child(GTK_WINDOW(window.get()), page->widget());
+    gtk_window_present(GTK_WINDOW(window.get()));
+    runUntil([this] { return runtime.isReady(); });
+  }
+
+  std::string run(const std::string& script) { return inPage(page->widget(), script); }
+  /// Calls a plug-in as the page does; a failure comes back as "Error: " and its text.
+  std::string call(const std::string& plugin, const std::string& method, const std::string& options = "{}") {
+    return run("const call = window.webkit.messageHandlers.velmorDesktop.postMessage({plugin: '" + plugin +
+               "', method: '" + method + "', options: " + options + "});" +
+               "return await call.then(JSON.stringify, String)");
+  }
+
+  bool isActive() const override { return true; }
+  bool openOutside(const std::string& url) override {
+    outside.push_back(url);
+    return true;
+  }
+
+  TemporaryFolder folder;
+  NativeRuntime runtime{Clock::system()};
+  Preferences preferences{folder.path() / "preferences.json"};
+  NetworkState network;
+  FakeKeyStore keys;
+  MobileAccountCoordinator accounts{keys};
+  DesktopPreferences appearance{preferences};
+  NativeAuthSessionFence fence;
+  NativeUpdates updates;
+  Plugins plugins;
+  Ref<GtkWidget> window = Ref<GtkWidget>::keep((gtk_init(), gtk_window_new()));
+  std::unique_ptr<AccountPage> page;
+  std::vector<std::string> outside;
+  int crashes = 0;
+};
+
+}  // namespace velmor::test

@@ -1,0 +1,104 @@
+#include "desktop/page_view.h"
+
+#include <adwaita.h>
+#include <gtest/gtest.h>
+
+#include "core/failure.h"
+#include "platform/files.h"
+#include "platform/resources.h"
+#include "support/in_page.h"
+
+using namespace velmor;
+using namespace velmor::test;
+
+namespace {
+
+/// Tells its top page what came of every way to the native side that it can think of.
+constexpr auto kIntruder = R"(<script>
+  const ways = [() => window.webkit, () => parent.webkit, () => top.webkit].map((find) => {
+    try {
+      find().messageHandlers.channel.postMessage("intruder");
+      return "called";
+    } catch { return "refused"; }
+  });
+  dispatchEvent(new CustomEvent("velmor-desktop-call", {detail: "1 intruder"}));
+  top.postMessage(ways.join(), "*");
+</script>)";
+
+class View : public testing::Test {
+ protected:
+  View() {
+    adw_init();
+    const auto serve = [](SchemeRequest request) {
+      const std::string text = request.url().ends_with("intruder") ? kIntruder : "<title>page</title><body>";
+      const auto body = Ref<GInputStream>::adopt(g_memory_input_stream_new_from_data(
+          g_strdup(text.c_str()), static_cast<gssize>(text.size()), g_free));
+      request.finish(body, static_cast<std::int64_t>(text.size()), "text/html",
+                     {{"Content-Type", "text/html"}});
+    };
+    const auto script = [](const char* name) {
+      return std::string(textOf(readFile(resource(name), 1 << 20)));
+    };
+    auto relay = script("desktop-relay.js");
+    relay.replace(relay.find("velmorDesktop"), 13, "channel");
+    view = std::make_unique<PageView>(PageView::Setup{
+        .session = Ref<WebKitNetworkSession>::adopt(webkit_network_session_new_ephemeral()),
+        .origin = "capacitor://localhost",
+        .schemes = {{"capacitor", serve}, {"other", serve}},
+        .scripts = {{.source = relay, .hidden = true}, {.source = script("desktop-bootstrap.js")}},
+        .channel = "channel",
+        .onMessage =
+            [this](std::string message, PageView::Answer answer) {
+              messages.push_back(std::move(message));
+              answer(std::string("null"));
+            },
+        .mayNavigate = [](const auto&, bool) { return true; },
+        .onDocument = [this] { ++documents; },
+        .onCrash = [this] { ++crashes; }});
+  }
+
+  void open(const std::string& url) {
+    const int before = documents;
+    view->load(url);
+    runUntil([&] { return documents > before && !webkit_web_view_is_loading(view->view()); });
+  }
+  std::string run(const std::string& script) { return inPage(view->widget(), script); }
+
+  std::unique_ptr<PageView> view;
+  std::vector<std::string> messages;
+  int documents = 0;
+  int crashes = 0;
+};
+
+}  // namespace
+
+TEST_F(View, OnlyTheTopPageOfItsOriginReachesTheNativeSide) {
+  open("capacitor://localhost/");
+  const std::string heard = R"(
+    const told = new Promise((done) => addEventListener("message", (event) => done(event.data)));
+    document.body.append(frame);
+    return await told;)";
+  EXPECT_EQ(run("const frame = document.createElement('iframe'); frame.src = 'other://localhost/intruder';" +
+                heard),
+            "refused,refused,refused");
+  EXPECT_EQ(run("const frame = document.createElement('iframe'); frame.sandbox = 'allow-scripts';"
+                "frame.src = 'capacitor://localhost/intruder';" +
+                heard),
+            "refused,refused,refused");
+  EXPECT_TRUE(messages.empty());
+
+  run("await window.webkit.messageHandlers.velmorDesktop.postMessage('mine')");
+  EXPECT_EQ(messages, (std::vector<std::string>{"capacitor://localhost/\n\"mine\""}));
+
+  open("other://localhost/intruder");
+  EXPECT_EQ(run("return typeof window.webkit"), "undefined");
+  EXPECT_EQ(messages.size(), 1U);
+}
+
+TEST_F(View, ReportsThatThePageDiedAndRevivesWithTheNextLoad) {
+  open("capacitor://localhost/");
+  webkit_web_view_terminate_web_process(view->view());
+  runUntil([&] { return crashes == 1; });
+  open("capacitor://localhost/");
+  EXPECT_EQ(run("return document.title"), "page");
+}

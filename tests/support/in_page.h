@@ -1,0 +1,29 @@
+#pragma once
+
+#include <webkit/webkit.h>
+
+#include <string>
+
+#include "platform/gio.h"
+#include "support/loop.h"
+
+namespace velmor::test {
+
+/// Runs a script in the page and gives what it returns, which must be a text, a number or a flag.
+inline std::string inPage(GtkWidget* page, const std::string& script) {
+  auto* view = WEBKIT_WEB_VIEW(page);
+  return await([](WebKitWebView* web, std::string body) -> Task<std::string> {
+    co_return co_await gioCall<std::string>(
+        [&](auto* cancellable, auto ready, auto data) {
+          webkit_web_view_call_async_javascript_function(web, body.c_str(), -1, nullptr, nullptr, nullptr,
+                                                         cancellable, ready, data);
+        },
+        [](GObject* source, GAsyncResult* result, GError** error) {
+          const auto value = Ref<JSCValue>::adopt(
+              webkit_web_view_call_async_javascript_function_finish(WEBKIT_WEB_VIEW(source), result, error));
+          return value ? std::string(GText(jsc_value_to_string(value.get())).get()) : std::string();
+        });
+  }(view, script));
+}
+
+}  // namespace velmor::test
