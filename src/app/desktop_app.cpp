@@ -65,6 +65,8 @@ void DesktopApp::start() {
   services_->appearance.applyToApplication();
   root_ = std::make_shared<DesktopRootController>(
       DesktopRootController::Collaborators{.auth = services_->auth,
+                                           .signIn = services_->signIn,
+                                           .presenter = services_->signInSheet,
                                            .fence = services_->fence,
                                            .accounts = services_->accounts,
                                            .updates = services_->updates,

@@ -29,6 +29,8 @@ class DesktopApp : public PageHost {
   int run(int count, char** arguments);
 
   bool isActive() const override { return active_; }
+  Ref<GtkWindow> window() const override { return Ref<GtkWindow>::keep(window_->window()); }
+  void followSession() override { root_->showCurrentSession(false); }
   bool openOutside(const std::string& url) override { return surroundings_.openOutside(url); }
 
  private:

@@ -63,6 +63,7 @@ void DesktopRootController::start() {
 void DesktopRootController::close() {
   observers_.clear();
   following_.cancel();
+  signIn_.reset();
   page_.reset();
 }
 
@@ -112,8 +113,14 @@ Task<> DesktopRootController::showPage(NativeAuthSessionFence::Authorization aut
 }
 
 void DesktopRootController::showSignIn() {
-  page_.reset();
-  showError(NativeAuthFailure::signedOut().text());
+  // What the person has typed so far stays.
+  if (signIn_) return;
+  with_.presenter.cancel();
+  // The form ends with its completion, so the next look at the session comes after it.
+  auto form = std::make_unique<DesktopAuthenticationView>(with_.signIn, "signIn",
+                                                          [this](const auto&) { showCurrentSession(false); });
+  setContent(form->widget());
+  signIn_ = std::move(form);
 }
 
 void DesktopRootController::showError(const std::string& message) {
@@ -122,11 +129,14 @@ void DesktopRootController::showError(const std::string& message) {
     OfflineKeychain::allowPrompt();
     showCurrentSession(false);
   }));
-  // An equal session would otherwise find the old page and change nothing for ever.
-  page_.reset();
 }
 
-void DesktopRootController::setContent(GtkWidget* content) { adw_bin_set_child(slot_.get(), content); }
+void DesktopRootController::setContent(GtkWidget* content) {
+  adw_bin_set_child(slot_.get(), content);
+  // Whatever was there is over: an equal session must not find an old page and change nothing.
+  signIn_.reset();
+  page_.reset();
+}
 
 void DesktopRootController::pageCrashed() {
   const auto now = with_.clock.now();
@@ -172,6 +182,15 @@ bool DesktopRootController::servesCurrentAccount() const {
 
 void DesktopRootController::navigate(bool back) {
   if (page_) page_->navigate(back);
+}
+
+void DesktopRootController::signOut() {
+  if (!servesCurrentAccount()) return;
+  const auto authorization = page_->bridge().authorization();
+  spawn([self = shared_from_this(), authorization]() -> Task<> {
+    co_await outcome(self->with_.auth.signOut(false, authorization.ownerId, authorization.generation));
+    self->showCurrentSession(false);
+  });
 }
 
 void DesktopRootController::open(const std::string& path) {

@@ -11,6 +11,8 @@
 
 #include "app/account_page.h"
 #include "auth/auth_service.h"
+#include "auth/authentication_presenter.h"
+#include "auth/authentication_view.h"
 #include "core/clock.h"
 #include "core/notifications.h"
 #include "core/spawn.h"
@@ -25,6 +27,8 @@ class DesktopRootController : public std::enable_shared_from_this<DesktopRootCon
  public:
   struct Collaborators {
     NativeAuthService& auth;
+    SignInServices& signIn;
+    NativeAuthenticationPresenter& presenter;
     NativeAuthSessionFence& fence;
     MobileAccountCoordinator& accounts;
     NativeUpdates& updates;
@@ -75,7 +79,7 @@ class DesktopRootController : public std::enable_shared_from_this<DesktopRootCon
   Running<> following_;
 
   std::unique_ptr<AccountPage> page_;
-  bool signInShown_ = false;
+  std::unique_ptr<DesktopAuthenticationView> signIn_;
   std::deque<Clock::Instant> crashes_;
   /// Of the last owner: two sessions over the same files would lose what the page stores.
   std::optional<std::pair<std::string, Ref<WebKitNetworkSession>>> websiteData_;

@@ -10,6 +10,12 @@ Services::Services(const Surroundings& surroundings)
       http(surroundings.http),
       offlineKeys(surroundings.keyringLabel),
       principalKeys(surroundings.keyringLabel, "law.velmor.desktop.auth.principal.v1"),
+      // What an owner's lost key had sealed can never be read again, but it is not ours to delete.
+      accounts(offlineKeys,
+               [this](std::string folder) -> Task<> {
+                 co_await vault.run([folder](OfflineVault& files) { files.putAside(folder); });
+               }),
+      vault(std::make_unique<OfflineVault>(surroundings.dataFolder / "VelmorDesktopOffline.v1", accounts, clock)),
       signInWindow(surroundings.web),
       signInBrowser([open = surroundings.openOutside](const std::string& url) { open(url); }),
       identityProvider(
@@ -23,8 +29,10 @@ Services::Services(const Surroundings& surroundings)
             .listener = followers,
             .keys = principalKeys,
             .preferences = preferences,
+            .http = http,
             .clock = clock,
-            .dataFolder = surroundings.dataFolder}) {
+            .dataFolder = surroundings.dataFolder}),
+      signIn(auth, identity, fence, surroundings.openOutside) {
   NativeRuntime::share(&runtime);
   NetworkState::share(network.get());
   MobileAccountCoordinator::share(&accounts);
@@ -33,6 +41,7 @@ Services::Services(const Surroundings& surroundings)
   NativeCognitoAuthClient::share(&identity);
   NativeAuthSessionFence::share(&fence);
   NativeAuthService::share(&auth);
+  NativeAuthenticationPresenter::share(&signInSheet);
 
   addRuntimePlugin(plugins);
   addDevicePlugins(plugins);

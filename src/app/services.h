@@ -2,9 +2,11 @@
 
 #include <memory>
 
+#include "app/account_sign_in.h"
 #include "app/session_followers.h"
 #include "app/surroundings.h"
 #include "auth/auth_service.h"
+#include "auth/authentication_presenter.h"
 #include "auth/cognito_auth_client.h"
 #include "auth/cognito_client.h"
 #include "bridge/plugins.h"
@@ -15,7 +17,9 @@
 #include "platform/keyring.h"
 #include "platform/preferences.h"
 #include "platform/sleep.h"
+#include "platform/sleep.h"
 #include "updates/native_updates.h"
+#include "vault/offline_vault.h"
 
 namespace velmor {
 
@@ -31,23 +35,27 @@ struct Services {
   Preferences preferences;
   std::unique_ptr<NetworkState> network;
   SleepWatch sleep{clock};
+  SleepWatch sleep{clock};
   HttpClient http;
   OfflineKeychain offlineKeys;
   OfflineKeychain principalKeys;
 
-  MobileAccountCoordinator accounts{offlineKeys};
+  MobileAccountCoordinator accounts;
+  Isolated<OfflineVault> vault;
 
   DesktopPreferences appearance{preferences};
   WebSignInWindow signInWindow;
   BrowserSignIn signInBrowser;
 
   NativeUpdates updates;
-  SessionFollowers followers{updates, accounts};
+  SessionFollowers followers{updates, vault, accounts};
 
   CognitoClient identityProvider;
   NativeCognitoAuthClient identity{identityProvider};
   NativeAuthSessionFence fence;
   NativeAuthService auth;
+  AccountSignIn signIn;
+  NativeAuthenticationPresenter signInSheet{signIn};
 
   Plugins plugins;
 };

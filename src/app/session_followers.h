@@ -1,23 +1,29 @@
 #pragma once
 
 #include "auth/session_listener.h"
+#include "core/worker.h"
 #include "updates/native_updates.h"
 #include "vault/mobile_account_coordinator.h"
+#include "vault/offline_vault.h"
+#include "vault/vault_intake.h"
 
 namespace velmor {
 
-/// Passes on what happens to the session to the services that are built after it.
+/// Passes on what happens to the session to the services that must not outlive it.
 class SessionFollowers : public SessionListener {
  public:
-  SessionFollowers(NativeUpdates& updates, MobileAccountCoordinator& accounts)
-      : updates_(updates), accounts_(accounts) {}
+  SessionFollowers(NativeUpdates& updates, Isolated<OfflineVault>& vault, MobileAccountCoordinator& accounts)
+      : updates_(updates), vault_(vault), accounts_(accounts) {}
 
   void signInBegan() override { updates_.cancelCheck(); }
   void sessionEnded(std::optional<std::string>, std::int64_t) override { updates_.sessionEnded(); }
-  Task<> removeAccount(std::string digest) override { co_await accounts_.removeKey(std::move(digest)); }
+  Task<> removeAccount(std::string digest) override {
+    co_await velmor::removeAccount(vault_, accounts_, std::move(digest));
+  }
 
  private:
   NativeUpdates& updates_;
+  Isolated<OfflineVault>& vault_;
   MobileAccountCoordinator& accounts_;
 };
 

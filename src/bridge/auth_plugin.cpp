@@ -1,24 +1,69 @@
 #include "auth/auth_service.h"
+#include "auth/authentication_presenter.h"
+#include "bridge/page_host.h"
 #include "bridge/shell_plugins.h"
+#include "core/desktop_failure.h"
+#include "core/native_runtime.h"
 
 namespace velmor {
 namespace {
 
-Task<Json> getLocalSession(PageCall) {
-  co_return (co_await NativeAuthService::shared().localSession()).payload();
+NativeAuthService& auth() { return NativeAuthService::shared(); }
+
+Task<Json> configure(PageCall call) {
+  const auto session = co_await auth().configure(optionalFlag(call.options, "offline"));
+  co_return {{"version", 1}, {"session", session.payload()}};
 }
 
+Task<Json> getLocalSession(PageCall) { co_return (co_await auth().localSession()).payload(); }
+
 Task<Json> getSession(PageCall call) {
-  const auto session = co_await NativeAuthService::shared().getSession(
-      optionalFlag(call.options, "forceRefresh").value_or(false), optionalFlag(call.options, "offline"));
-  co_return session.payload();
+  const bool force = optionalFlag(call.options, "forceRefresh").value_or(false);
+  co_return (co_await auth().getSession(force, optionalFlag(call.options, "offline"))).payload();
+}
+
+Task<Json> getCredentials(PageCall call) {
+  const bool force = optionalFlag(call.options, "forceRefresh").value_or(false);
+  co_return (co_await auth().getCredentials(force)).payload();
+}
+
+Task<Json> getUserAttributes(PageCall) { co_return auth().userAttributes(); }
+
+Task<Json> signOut(PageCall call) {
+  const bool global = optionalFlag(call.options, "global").value_or(false);
+  const auto& [ownerId, generation] = call.authorization;
+  co_return (co_await auth().signOut(global, ownerId, generation)).payload();
+}
+
+Task<NativeSessionSnapshot> presented(Json options) {
+  const auto mode = optionalText(options, "mode").value_or("signIn");
+  const auto provider = signInProvider(optionalText(options, "provider").value_or(""));
+  const bool named = options.contains("provider");
+  if (named && (!provider || (mode != "signIn" && mode != "signUp"))) throw DesktopFailure::unsupported();
+  if (const auto path = optionalText(options, "returnPath")) NativeRuntime::shared().setRetryPath(*path);
+
+  const auto window = PageHost::shared().window();
+  if (!named) co_return co_await NativeAuthenticationPresenter::shared().present(window, mode);
+  co_return co_await auth().signIn(*provider, optionalText(options, "loginHint"), window);
+}
+
+Task<Json> present(PageCall call) {
+  const auto session = co_await outcome(presented(std::move(call.options)));
+  // A sign-in ends the session of the page that asked for it, also when it fails.
+  PageHost::shared().followSession();
+  co_return {{"session", session.value().payload()}};
 }
 
 }  // namespace
 
 void addAuthPlugin(Plugins& plugins) {
+  plugins.add("VelmorAuth", "configure", configure);
   plugins.add("VelmorAuth", "getLocalSession", getLocalSession);
   plugins.add("VelmorAuth", "getSession", getSession);
+  plugins.add("VelmorAuth", "getCredentials", getCredentials);
+  plugins.add("VelmorAuth", "getUserAttributes", getUserAttributes);
+  plugins.add("VelmorAuth", "present", present);
+  plugins.add("VelmorAuth", "signOut", signOut);
 }
 
 }  // namespace velmor

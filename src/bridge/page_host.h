@@ -1,8 +1,11 @@
 #pragma once
 
+#include <gtk/gtk.h>
+
 #include <string>
 
 #include "core/shared.h"
+#include "platform/gobject.h"
 
 namespace velmor {
 
@@ -12,6 +15,10 @@ class PageHost : public Shared<PageHost> {
   virtual ~PageHost() = default;
   /// Whether the program is in front.
   virtual bool isActive() const = 0;
+  /// The window that shows the page.
+  virtual Ref<GtkWindow> window() const = 0;
+  /// Looks at the session again and shows what belongs to it.
+  virtual void followSession() = 0;
   /// Hands an address to the program that the desktop has for it; whether there is one.
   virtual bool openOutside(const std::string& url) = 0;
 };

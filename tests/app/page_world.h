@@ -51,8 +51,8 @@ class PageWorld : public PageHost {
         .session = Ref<WebKitNetworkSession>::adopt(webkit_network_session_new(data.c_str(), data.c_str())),
         .onOutsideLink = [this](const std::string& url) { outside.push_back(url); },
         .onCrash = [this] { ++crashes; }});
-    gtk_window_set_child(GTK_WINDOW(window.get()), page->widget());
-    gtk_window_present(GTK_WINDOW(window.get()));
+    gtk_window_set_child(GTK_WINDOW(frame.get()), page->widget());
+    gtk_window_present(GTK_WINDOW(frame.get()));
     runUntil([this] { return runtime.isReady(); });
   }
 
@@ -65,6 +65,8 @@ class PageWorld : public PageHost {
   }
 
   bool isActive() const override { return true; }
+  Ref<GtkWindow> window() const override { return Ref<GtkWindow>::keep(GTK_WINDOW(frame.get())); }
+  void followSession() override {}
   bool openOutside(const std::string& url) override {
     outside.push_back(url);
     return true;
@@ -80,7 +82,7 @@ class PageWorld : public PageHost {
   NativeAuthSessionFence fence;
   NativeUpdates updates;
   Plugins plugins;
-  Ref<GtkWidget> window = Ref<GtkWidget>::keep((gtk_init(), gtk_window_new()));
+  Ref<GtkWidget> frame = Ref<GtkWidget>::keep((gtk_init(), gtk_window_new()));
   std::unique_ptr<AccountPage> page;
   std::vector<std::string> outside;
   int crashes = 0;
