@@ -54,14 +54,13 @@ bool mayNavigate(const std::string& address, bool clicked,
 }  // namespace
 
 AccountPage::AccountPage(const Setup& setup)
-    : preferences_(setup.preferences),
-      bridge_(DesktopBridge::create(setup.fence, setup.plugins, setup.authorization)) {
+    : preferences_(setup.preferences), bridge_(DesktopBridge::create(setup.bridge, setup.authorization)) {
   const auto transport = bridge_->transport();
   view_ = std::make_unique<PageView>(PageView::Setup{
       .session = setup.session,
       .origin = kOrigin,
       .schemes = {{"capacitor",
-                   [build = setup.build, &fence = setup.fence,
+                   [build = setup.build, &fence = setup.bridge.fence,
                     authorization = setup.authorization](auto request) {
                      spawn([build, &fence, authorization, request]() -> Task<> {
                        co_await serve(build, fence, authorization, request);

@@ -18,8 +18,7 @@ namespace velmor {
 class AccountPage {
  public:
   struct Setup {
-    const NativeAuthSessionFence& fence;
-    const Plugins& plugins;
+    DesktopBridge::Collaborators bridge;
     const DesktopPreferences& preferences;
     NativeAuthSessionFence::Authorization authorization;
     std::shared_ptr<const WebBuild> build;

@@ -17,9 +17,8 @@ Task<SignInServices::EmailProgress> AccountSignIn::signIn(std::string email, std
   co_return co_await auth_.signIn(std::move(email), std::move(password), std::move(flowID));
 }
 
-Task<SignInServices::EmailProgress> AccountSignIn::confirmSignIn(std::string response,
-                                                                 std::map<std::string, std::string> attributes,
-                                                                 std::string flowID) {
+Task<SignInServices::EmailProgress> AccountSignIn::confirmSignIn(
+    std::string response, std::map<std::string, std::string> attributes, std::string flowID) {
   co_return co_await auth_.confirmSignIn(std::move(response), std::move(attributes), std::move(flowID));
 }
 
@@ -33,7 +32,8 @@ Task<NativeSessionSnapshot> AccountSignIn::changePassword(std::string oldPasswor
 }
 
 Task<bool> AccountSignIn::signUp(std::string email, std::string password, std::string name) {
-  co_return co_await identity_.signUp(std::move(email), std::move(password), std::move(name), configuration());
+  co_return co_await identity_.signUp(std::move(email), std::move(password), std::move(name),
+                                      configuration());
 }
 
 Task<> AccountSignIn::confirmSignUp(std::string email, std::string code) {

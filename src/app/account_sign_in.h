@@ -11,8 +11,8 @@ namespace velmor {
 /// Joins the session and the identity client for the sign-in screens.
 class AccountSignIn : public SignInServices {
  public:
-  AccountSignIn(NativeAuthService& auth, NativeCognitoAuthClient& identity, const NativeAuthSessionFence& fence,
-                std::function<bool(const std::string& url)> openOutside)
+  AccountSignIn(NativeAuthService& auth, NativeCognitoAuthClient& identity,
+                const NativeAuthSessionFence& fence, std::function<bool(const std::string& url)> openOutside)
       : auth_(auth), identity_(identity), fence_(fence), openOutside_(std::move(openOutside)) {}
 
   Task<EmailProgress> signIn(std::string email, std::string password, std::string flowID) override;

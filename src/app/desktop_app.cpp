@@ -72,6 +72,8 @@ void DesktopApp::start() {
                                            .updates = services_->updates,
                                            .preferences = services_->preferences,
                                            .appearance = services_->appearance,
+                                           .vault = services_->vault,
+                                           .connections = services_->signInWindow,
                                            .plugins = services_->plugins,
                                            .clock = services_->clock,
                                            .dataFolder = surroundings_.dataFolder,

@@ -99,15 +99,14 @@ Task<> DesktopRootController::showPage(NativeAuthSessionFence::Authorization aut
   const auto root = with_.updates.launchURL(resource("Web"), std::string(build::kNumber));
   const auto build = co_await WebBuild::verify(root);
   if (!with_.fence.isCurrent(authorization)) co_return;
-  auto page = std::make_unique<AccountPage>(
-      AccountPage::Setup{.fence = with_.fence,
-                         .plugins = with_.plugins,
-                         .preferences = with_.appearance,
-                         .authorization = authorization,
-                         .build = build,
-                         .session = websiteData(authorization.ownerId),
-                         .onOutsideLink = [this](const std::string& url) { outsideLink(url); },
-                         .onCrash = [this] { pageCrashed(); }});
+  auto page = std::make_unique<AccountPage>(AccountPage::Setup{
+      .bridge = {with_.fence, with_.accounts, with_.vault, with_.connections, with_.plugins},
+      .preferences = with_.appearance,
+      .authorization = authorization,
+      .build = build,
+      .session = websiteData(authorization.ownerId),
+      .onOutsideLink = [this](const std::string& url) { outsideLink(url); },
+      .onCrash = [this] { pageCrashed(); }});
   setContent(page->widget());
   page_ = std::move(page);
 }

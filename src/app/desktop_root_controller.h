@@ -34,6 +34,8 @@ class DesktopRootController : public std::enable_shared_from_this<DesktopRootCon
     NativeUpdates& updates;
     Preferences& preferences;
     DesktopPreferences& appearance;
+    Isolated<OfflineVault>& vault;
+    WebSignIn& connections;
     const Plugins& plugins;
     Clock& clock;
     std::filesystem::path dataFolder;

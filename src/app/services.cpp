@@ -15,7 +15,8 @@ Services::Services(const Surroundings& surroundings)
                [this](std::string folder) -> Task<> {
                  co_await vault.run([folder](OfflineVault& files) { files.putAside(folder); });
                }),
-      vault(std::make_unique<OfflineVault>(surroundings.dataFolder / "VelmorDesktopOffline.v1", accounts, clock)),
+      vault(std::make_unique<OfflineVault>(surroundings.dataFolder / "VelmorDesktopOffline.v1", accounts,
+                                           clock)),
       signInWindow(surroundings.web),
       signInBrowser([open = surroundings.openOutside](const std::string& url) { open(url); }),
       identityProvider(

@@ -17,7 +17,6 @@
 #include "platform/keyring.h"
 #include "platform/preferences.h"
 #include "platform/sleep.h"
-#include "platform/sleep.h"
 #include "updates/native_updates.h"
 #include "vault/offline_vault.h"
 

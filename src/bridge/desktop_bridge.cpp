@@ -3,9 +3,12 @@
 #include <utility>
 
 #include "auth/session.h"
+#include "bridge/visible_content.h"
+#include "core/bound.h"
 #include "core/desktop_policy.h"
 #include "core/native_runtime.h"
 #include "core/offline_error.h"
+#include "core/record_json.h"
 #include "core/url.h"
 #include "platform/network_state.h"
 #include "updates/native_updates.h"
@@ -13,13 +16,12 @@
 
 namespace velmor {
 
-std::shared_ptr<DesktopBridge> DesktopBridge::create(const NativeAuthSessionFence& fence,
-                                                     const Plugins& plugins,
+std::shared_ptr<DesktopBridge> DesktopBridge::create(const Collaborators& with,
                                                      NativeAuthSessionFence::Authorization authorization) {
-  std::shared_ptr<DesktopBridge> bridge(new DesktopBridge(fence, plugins, std::move(authorization)));
+  std::shared_ptr<DesktopBridge> bridge(new DesktopBridge(with, std::move(authorization)));
   // The transport never keeps the bridge alive: a call that outlives it ends as "account changed".
   bridge->transport_ = std::make_shared<DesktopMessageTransport>(
-      fence, bridge->authorization_,
+      with.fence, bridge->authorization_,
       [weak = std::weak_ptr(bridge)](std::string plugin, std::string method, Json options) -> Task<Json> {
         const auto self = weak.lock();
         if (!self) throw OfflineError::accountChanged();
@@ -29,9 +31,10 @@ std::shared_ptr<DesktopBridge> DesktopBridge::create(const NativeAuthSessionFenc
   return bridge;
 }
 
-DesktopBridge::DesktopBridge(const NativeAuthSessionFence& fence, const Plugins& plugins,
-                             NativeAuthSessionFence::Authorization authorization)
-    : fence_(fence), plugins_(plugins), authorization_(std::move(authorization)) {}
+DesktopBridge::DesktopBridge(const Collaborators& with, NativeAuthSessionFence::Authorization authorization)
+    : with_(with),
+      authorization_(std::move(authorization)),
+      integration_(std::make_shared<Integration>(with.connections)) {}
 
 void DesktopBridge::attach(Page page) {
   page_ = std::move(page);
@@ -41,14 +44,15 @@ void DesktopBridge::attach(Page page) {
 void DesktopBridge::detach() {
   page_ = {};
   transport_->attach(false);
+  integration_->cancel();
 }
 
 Task<Json> DesktopBridge::handle(std::string plugin, std::string method, Json options) {
   if (!isCurrent()) throw OfflineError::accountChanged();
-  const auto account = MobileAccountCoordinator::shared().requireAccount();
+  const auto account = with_.accounts.requireAccount();
   if (account.ownerId != authorization_.ownerId) throw OfflineError::accountChanged();
-  co_return co_await plugins_.call(std::move(plugin),
-                                   {std::move(method), std::move(options), authorization_, account});
+  co_return co_await with_.plugins.call(
+      std::move(plugin), {std::move(method), std::move(options), authorization_, account, integration_});
 }
 
 void DesktopBridge::emit(const std::string& plugin, const std::string& event, const Json& data) const {

@@ -10,6 +10,8 @@
 #include "bridge/plugins.h"
 #include "core/json.h"
 #include "core/notifications.h"
+#include "core/worker.h"
+#include "vault/offline_vault.h"
 
 namespace velmor {
 
@@ -24,11 +26,19 @@ class DesktopBridge : public std::enable_shared_from_this<DesktopBridge> {
     std::function<void(const std::string& script)> run;
   };
 
-  static std::shared_ptr<DesktopBridge> create(const NativeAuthSessionFence& fence, const Plugins& plugins,
+  struct Collaborators {
+    const NativeAuthSessionFence& fence;
+    const MobileAccountCoordinator& accounts;
+    Isolated<OfflineVault>& vault;
+    WebSignIn& connections;
+    const Plugins& plugins;
+  };
+
+  static std::shared_ptr<DesktopBridge> create(const Collaborators& with,
                                                NativeAuthSessionFence::Authorization authorization);
 
   const NativeAuthSessionFence::Authorization& authorization() const { return authorization_; }
-  bool isCurrent() const { return fence_.isCurrent(authorization_); }
+  bool isCurrent() const { return with_.fence.isCurrent(authorization_); }
 
   void attach(Page page);
   void detach();
@@ -39,15 +49,15 @@ class DesktopBridge : public std::enable_shared_from_this<DesktopBridge> {
   void emit(const std::string& plugin, const std::string& event, const Json& data) const;
 
  private:
-  DesktopBridge(const NativeAuthSessionFence& fence, const Plugins& plugins,
-                NativeAuthSessionFence::Authorization authorization);
+  DesktopBridge(const Collaborators& with, NativeAuthSessionFence::Authorization authorization);
   void observeEvents();
+  Task<> emitJob(std::string id);
   Task<Json> handle(std::string plugin, std::string method, Json options);
 
-  const NativeAuthSessionFence& fence_;
-  const Plugins& plugins_;
+  Collaborators with_;
   const NativeAuthSessionFence::Authorization authorization_;
   std::shared_ptr<DesktopMessageTransport> transport_;
+  std::shared_ptr<Integration> integration_;
   Page page_;
   std::vector<Observer> observers_;
 };

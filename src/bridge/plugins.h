@@ -1,9 +1,11 @@
 #pragma once
 
 #include <map>
+#include <memory>
 #include <string>
 
 #include "auth/session_fence.h"
+#include "bridge/integration.h"
 #include "core/json.h"
 #include "core/task.h"
 #include "vault/mobile_account_coordinator.h"
@@ -17,6 +19,8 @@ struct PageCall {
   /// The session the page was built for, and its unlocked offline account.
   NativeAuthSessionFence::Authorization authorization;
   OfflineAccount account;
+  /// The page's own.
+  std::shared_ptr<Integration> integration;
 };
 
 /// What the page can ask for, by plug-in and method. Everything else is answered as unsupported.

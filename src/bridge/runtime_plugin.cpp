@@ -43,6 +43,16 @@ Task<Json> openExternal(PageCall call) {
   co_return {{"opened", PageHost::shared().openOutside(url->text())}};
 }
 
+Task<Json> openIntegration(PageCall call) {
+  const SessionGuard session{NativeAuthSessionFence::shared(), call.authorization};
+  co_return co_await call.integration->open(std::move(call.options), session);
+}
+
+Task<Json> cancelIntegration(PageCall call) {
+  call.integration->cancel();
+  co_return Json::object();
+}
+
 }  // namespace
 
 void addRuntimePlugin(Plugins& plugins) {
@@ -52,6 +62,8 @@ void addRuntimePlugin(Plugins& plugins) {
   plugins.add("VelmorRuntime", "billingAvailability", billingAvailability);
   plugins.add("VelmorRuntime", "openBillingWebsite", openBillingWebsite);
   plugins.add("VelmorRuntime", "openExternal", openExternal);
+  plugins.add("VelmorRuntime", "openIntegration", openIntegration);
+  plugins.add("VelmorRuntime", "cancelIntegration", cancelIntegration);
 }
 
 }  // namespace velmor

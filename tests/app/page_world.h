@@ -6,6 +6,7 @@
 #include "bridge/page_host.h"
 #include "bridge/shell_plugins.h"
 #include "core/native_runtime.h"
+#include "desktop/web_sign_in_window.h"
 #include "platform/network_state.h"
 #include "platform/resources.h"
 #include "support/fake_key_store.h"
@@ -43,8 +44,7 @@ class PageWorld : public PageHost {
     const auto build = await(WebBuild::verify(root));
     const auto data = folder.path() / "data";
     page = std::make_unique<AccountPage>(AccountPage::Setup{
-        .fence = fence,
-        .plugins = plugins,
+        .bridge = {fence, accounts, vault, connections, plugins},
         .preferences = appearance,
         .authorization = *fence.authorization(),
         .build = build,
@@ -79,8 +79,10 @@ class PageWorld : public PageHost {
   FakeKeyStore keys;
   MobileAccountCoordinator accounts{keys};
   DesktopPreferences appearance{preferences};
+  Isolated<OfflineVault> vault{std::make_unique<OfflineVault>(folder.path() / "vault", accounts)};
   NativeAuthSessionFence fence;
   NativeUpdates updates;
+  WebSignInWindow connections;
   Plugins plugins;
   Ref<GtkWidget> frame = Ref<GtkWidget>::keep((gtk_init(), gtk_window_new()));
   std::unique_ptr<AccountPage> page;

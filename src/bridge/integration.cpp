@@ -1,0 +1,57 @@
+#include "bridge/integration.h"
+
+#include <memory>
+#include <utility>
+
+#include "bridge/page_host.h"
+#include "core/bound.h"
+#include "core/build_settings.h"
+#include "core/desktop_failure.h"
+#include "core/desktop_policy.h"
+#include "core/native_link_policy.h"
+#include "core/native_runtime.h"
+
+namespace velmor {
+namespace {
+
+bool isConnectionPage(const Url& url) {
+  return url.scheme() == "https" && url.host() == build::kServiceHost && !url.user() && !url.password() &&
+         !url.port() && url.path().value_or("").starts_with("/mobile/integrations/");
+}
+
+bool isOurScheme(const std::string& address) {
+  const auto url = Url::parse(address);
+  return url && url->scheme() == "velmorlaw";
+}
+
+Task<std::string> ended(Running<std::string> connecting) { co_return co_await connecting.toEnd(); }
+
+}  // namespace
+
+void Integration::cancel() {
+  if (connecting_) connecting_->cancel();
+}
+
+Task<Json> Integration::open(Json options, SessionGuard session) {
+  const auto url = Url::parse(DesktopPolicy::requiredString("url", options));
+  if (!url || !isConnectionPage(*url) || connecting_) throw DesktopFailure::invalidInput();
+
+  connecting_ = spawn([&window = window_, page = url->text()]() -> Task<std::string> {
+    co_return co_await window.present(
+        {.url = page, .parent = PageHost::shared().window(), .isAnswer = isOurScheme});
+  });
+  const auto answer = co_await outcome(bound(session, ended(*connecting_)));
+  connecting_.reset();
+
+  try {
+    const auto link = Url::parse(answer.value());
+    const auto path = link ? NativeLinkPolicy::path(*link) : std::nullopt;
+    if (!path || !path->starts_with("/integrations/completed")) throw DesktopFailure::cancelled();
+    NativeRuntime::shared().open(*link, "integration");
+  } catch (const Cancelled&) {
+    throw DesktopFailure::cancelled();
+  }
+  co_return {{"complete", true}};
+}
+
+}  // namespace velmor
