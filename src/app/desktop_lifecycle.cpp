@@ -1,5 +1,8 @@
 #include "app/desktop_lifecycle.h"
 
+#include "platform/sleep.h"
+#include "vault/mobile_account_coordinator.h"
+
 namespace velmor {
 namespace {
 
@@ -17,6 +20,8 @@ DesktopLifecycle::~DesktopLifecycle() {
 void DesktopLifecycle::start() {
   observers_.push_back(
       observe<NetworkStateChanged>([this](const auto& event) { networkChanged(event.connected); }));
+  observers_.push_back(observe<SystemDidWake>([this](const auto&) { requestRefresh(); }));
+  observers_.push_back(observe<MobileAccountChanged>([this](const auto&) { requestRefresh(); }));
   timer_ = spawn([this]() -> Task<> { co_await refreshRegularly(); });
   // Whoever watches the network hears only of changes.
   notify(NetworkStateChanged{with_.network.connected()});

@@ -34,7 +34,6 @@ struct Services {
   Preferences preferences;
   std::unique_ptr<NetworkState> network;
   SleepWatch sleep{clock};
-  SleepWatch sleep{clock};
   HttpClient http;
   OfflineKeychain offlineKeys;
   OfflineKeychain principalKeys;
