@@ -52,7 +52,13 @@ struct Root {
 
 template <class T, class Start>
 Root root([[maybe_unused]] std::unique_ptr<Listed> listed, Completion<T> done, Start start) {
-  done.settle(co_await outcome(start()));
+  // An owner that cancels its task before it began may be gone by now.
+  const std::stop_token stop = co_await currentStop();
+  if (stop.stop_requested()) {
+    done.fail(Cancelled());
+  } else {
+    done.settle(co_await outcome(start()));
+  }
 }
 
 }  // namespace detail

@@ -44,8 +44,14 @@ if (location.pathname === "/") history.replaceState(null, "", "/ask");
 show();
 connectAppearance([...document.querySelectorAll("#appearance input")]);
 
+/** Follows a link from the program. After a sign-in it names the page that the person was on their way to. */
+function follow({ path }) {
+  const url = new URL(path, location.origin);
+  go(url.pathname === "/callback" ? url.searchParams.get("returnPath") ?? "/ask" : path);
+}
+
 // Links wait in the program until the page says that it can take them; later ones come as events.
-listen("VelmorRuntime", "deepLink", ({ path }) => go(path));
+listen("VelmorRuntime", "deepLink", follow);
 await call("VelmorRuntime", "initialize");
 const { links } = await call("VelmorRuntime", "setReady", { ready: true });
-if (links.length > 0) go(links.at(-1).path);
+if (links.length > 0) follow(links.at(-1));
