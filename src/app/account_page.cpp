@@ -61,7 +61,7 @@ AccountPage::AccountPage(const Setup& setup)
       .origin = kOrigin,
       .schemes = {{"capacitor",
                    [build = setup.build, &fence = setup.bridge.fence,
-                    authorization = setup.authorization](auto request) {
+                    authorization = setup.authorization](const SchemeRequest& request) {
                      spawn([build, &fence, authorization, request]() -> Task<> {
                        co_await serve(build, fence, authorization, request);
                      });

@@ -1,0 +1,120 @@
+#include <adwaita.h>
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "app/account_sign_in.h"
+#include "app/desktop_root_controller.h"
+#include "bridge/page_host.h"
+#include "bridge/shell_plugins.h"
+#include "desktop/web_sign_in_window.h"
+#include "support/in_page.h"
+#include "support/session_fixture.h"
+#include "support/widgets.h"
+
+using namespace velmor;
+using namespace velmor::test;
+
+namespace {
+
+/// The content of the main window over a real session, with a web build that the test may damage.
+class Shell : public SessionTest, protected PageHost {
+ protected:
+  Shell() {
+    adw_init();
+    std::filesystem::copy(resource("Web"), build, std::filesystem::copy_options::recursive);
+    updates.launchURL(build, "1");
+    PageHost::share(this);
+    NativeRuntime::share(runtime.get());
+    NativeAuthSessionFence::share(&fence);
+    addRuntimePlugin(plugins);
+    root = std::make_shared<DesktopRootController>(DesktopRootController::Collaborators{
+        *service, signInServices, presenter, fence, *accounts, updates, *preferences, appearance, vault,
+        connections, plugins, clock, folder.path(), [](const auto&) { return true; }});
+    frame = Ref<GtkWidget>::keep(gtk_window_new());
+    gtk_window_set_child(GTK_WINDOW(frame.get()), root->widget());
+    gtk_window_present(GTK_WINDOW(frame.get()));
+    root->start();
+  }
+  ~Shell() override { root->close(); }
+
+  WebKitWebView* page() const {
+    return reinterpret_cast<WebKitWebView*>(
+        findWidget(root->widget(), [](auto* widget) { return WEBKIT_IS_WEB_VIEW(widget); }));
+  }
+  GtkWidget* retryButton() const {
+    return findWidget(root->widget(), [](GtkWidget* widget) {
+      return GTK_IS_BUTTON(widget) && g_strcmp0(gtk_button_get_label(GTK_BUTTON(widget)), "Retry") == 0;
+    });
+  }
+  /// Waits for a page that is not the one given and that has reported itself ready.
+  WebKitWebView* freshPage(const WebKitWebView* old = nullptr) {
+    runUntil([&] { return page() && page() != old && runtime->isReady(); });
+    return page();
+  }
+  void enter() {
+    signIn();
+    runUntil([&] { return page() || retryButton(); });
+  }
+
+  bool isActive() const override { return true; }
+  Ref<GtkWindow> window() const override { return Ref<GtkWindow>::keep(GTK_WINDOW(frame.get())); }
+  void followSession() override { root->showCurrentSession(false); }
+  bool openOutside(const std::string&) override { return true; }
+
+  const std::filesystem::path build = folder.path() / "build";
+  NativeUpdates updates;
+  DesktopPreferences appearance{*preferences};
+  Isolated<OfflineVault> vault{std::make_unique<OfflineVault>(folder.path() / "vault", *accounts)};
+  AccountSignIn signInServices{*service, *client, fence, [](const auto&) { return true; }};
+  NativeAuthenticationPresenter presenter{signInServices};
+  WebSignInWindow connections;
+  Plugins plugins;
+  Ref<GtkWidget> frame;
+  std::shared_ptr<DesktopRootController> root;
+};
+
+}  // namespace
+
+TEST_F(Shell, ShowsNoPageOfADamagedBuildUntilItIsWholeAgain) {
+  std::fstream file(build / "index.html", std::ios::in | std::ios::out);
+  const char first = static_cast<char>(file.get());
+  file.seekp(0).put('!').flush();
+  enter();
+  ASSERT_TRUE(retryButton());
+  EXPECT_FALSE(page());
+
+  file.seekp(0).put(first).flush();
+  gtk_widget_activate(retryButton());
+  EXPECT_TRUE(freshPage());
+}
+
+TEST_F(Shell, BuildsThePageAnewForEachSession) {
+  enter();
+  const auto first = Ref<WebKitWebView>::keep(freshPage());
+  notify(SessionChanged{});
+  (void)await(service->localSession());
+  runReady();
+  EXPECT_EQ(page(), first.get());
+
+  await(signOut());
+  runUntil([&] { return !page(); });
+  enter();
+  EXPECT_NE(freshPage(), first.get());
+}
+
+TEST_F(Shell, RevivesADeadPageButNotForEver) {
+  enter();
+  for (int death = 1; death <= 2; ++death) {
+    auto* old = freshPage();
+    webkit_web_view_terminate_web_process(old);
+    freshPage(old);
+  }
+  webkit_web_view_terminate_web_process(page());
+  runUntil([&] { return retryButton() != nullptr; });
+
+  gtk_widget_activate(retryButton());
+  auto* revived = freshPage();
+  webkit_web_view_terminate_web_process(revived);
+  EXPECT_TRUE(freshPage(revived));
+}
