@@ -18,12 +18,6 @@ class VaultJobs : public VaultTest {
   void update(const OfflineJob& job, const OfflineVault::JobUpdate& change) {
     vault->updateJob(job.id, change, account());
   }
-  /// A job that downloads `text`, with its sealed file in place. Gives the sealed bytes.
-  std::pair<OfflineJob, std::int64_t> download(const ContentManifest& manifest, const std::string& text) {
-    const auto job = enqueue(manifest.resource);
-    update(job, {.state = State::downloading, .manifest = &manifest});
-    return {job, stage(job.id, manifest, text)};
-  }
   std::string commit(const OfflineJob& job, const ContentManifest& manifest, std::int64_t bytes) {
     return codeOf([&] { vault->commit(job.id, manifest, bytes, account()); });
   }

@@ -6,13 +6,13 @@
 #include <functional>
 #include <string>
 
-#include "core/worker.h"
 #include "support/fake_clock.h"
 #include "support/fake_key_store.h"
 #include "support/loop.h"
 #include "support/temporary_folder.h"
 #include "vault/chunk_cipher.h"
 #include "vault/offline_vault.h"
+#include "vault/vault_driver.h"
 
 namespace velmor::test {
 
@@ -27,21 +27,6 @@ inline std::string codeOf(const std::function<void()>& call) {
 }
 
 inline ContentResource judgment(std::string id) { return {.kind = "judgment", .id = std::move(id)}; }
-
-/// A complete manifest of one asset that holds `text`.
-inline ContentManifest manifestOf(ContentResource resource, const std::string& text,
-                                  const std::string& revision = "r1") {
-  resource.revision = revision;
-  resource.processingStatus = "ready";
-  resource.requiredArtifactCounts = {{"page", 1}};
-  return {.ownerId = "ada",
-          .resource = std::move(resource),
-          .assets = {{.id = "page-1",
-                      .role = "page",
-                      .url = "https://assets.test/1",
-                      .mimeType = "text/plain",
-                      .sizeBytes = static_cast<std::int64_t>(text.size())}}};
-}
 
 /// A vault on disk with "ada" signed in.
 class VaultTest : public testing::Test {
@@ -69,13 +54,40 @@ class VaultTest : public testing::Test {
     return ChunkCipher::openJSON<OfflineIndex>(readFile(indexFile(), 1 << 25), account().key, "index.ada.v1");
   }
 
+  /// Files of the account that its index does not name.
+  std::vector<std::string> orphans() const {
+    std::set<std::string> named = {"index.sealed"};
+    const OfflineIndex index = storedIndex();
+    for (const auto& [key, saved] : index.resources) {
+      for (const auto& asset : saved.manifest.assets) {
+        named.insert(saved.directory + "/" + asset.fileKey() + ".sealed");
+      }
+    }
+    if (index.cachedAssets) {
+      for (const auto& [id, cached] : *index.cachedAssets) named.insert(cached.file);
+    }
+    std::vector<std::string> others;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(ownerFolder())) {
+      const auto name = entry.path().lexically_relative(ownerFolder());
+      if (entry.is_regular_file() && !named.contains(name)) others.push_back(name);
+    }
+    return others;
+  }
+
+  /// A job that has downloaded `text`: its sealed file is in place. Gives the sealed bytes too.
+  std::pair<OfflineJob, std::int64_t> download(const ContentManifest& manifest, const std::string& text,
+                                               const std::string& reference = "manual:1",
+                                               bool cached = false) {
+    const auto job = vault->enqueueJob(manifest.resource, reference, cached, account());
+    vault->updateJob(job.id, {.state = OfflineJob::State::downloading, .manifest = &manifest}, account());
+    return {job, stage(job.id, manifest, text)};
+  }
   /// What a download does, from its request to its end.
   SavedResource save(const ContentResource& resource, const std::string& text,
                      const std::string& reference = "manual:1", bool cached = false) {
     const auto manifest = manifestOf(resource, text);
-    const auto job = vault->enqueueJob(resource, reference, cached, account());
-    vault->updateJob(job.id, {.state = OfflineJob::State::downloading, .manifest = &manifest}, account());
-    const auto saved = vault->commit(job.id, manifest, stage(job.id, manifest, text), account());
+    const auto [job, bytes] = download(manifest, text, reference, cached);
+    const auto saved = vault->commit(job.id, manifest, bytes, account());
     vault->updateJob(job.id, {.state = OfflineJob::State::complete}, account());
     return saved;
   }
@@ -84,7 +96,8 @@ class VaultTest : public testing::Test {
     const auto staging = vault->prepareStaging(jobId, manifest, account());
     const auto& asset = manifest.assets.front();
     return ChunkCipher::sealFile(folder.write("download", text), staging / (asset.fileKey() + ".sealed"),
-                                 account().key, assetContext(account(), manifest.resource, asset.id))
+                                 account().key, assetContext(account(), manifest.resource, asset.id), {},
+                                 files())
         .bytes;
   }
 

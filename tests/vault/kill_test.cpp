@@ -1,0 +1,151 @@
+#include <poll.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <random>
+#include <sstream>
+#include <thread>
+
+#include "vault/vault_fixture.h"
+
+using namespace velmor;
+using namespace velmor::test;
+using namespace std::chrono_literals;
+
+namespace fs = std::filesystem;
+
+namespace {
+
+/// A program that works on a vault, and what it tells.
+class Victim {
+ public:
+  Victim(const fs::path& folder, int seed) {
+    int ends[2];
+    if (pipe(ends) != 0) throw std::runtime_error("no pipe");
+    process_ = fork();
+    if (process_ == 0) {
+      dup2(ends[1], STDOUT_FILENO);
+      execl(VELMOR_BUILD "/tests/vault-victim", "vault-victim", folder.c_str(), std::to_string(seed).c_str(),
+            nullptr);
+      _exit(127);
+    }
+    close(ends[1]);
+    output_ = ends[0];
+  }
+  ~Victim() {
+    kill();
+    close(output_);
+  }
+  Victim(const Victim&) = delete;
+
+  void waitFor(const std::string& text) {
+    while (told_.find(text) == told_.npos) {
+      pollfd ready{output_, POLLIN, 0};
+      if (poll(&ready, 1, 20'000) <= 0 || !readSome()) throw std::runtime_error("the victim fell silent");
+    }
+  }
+  void kill() {
+    if (process_ <= 0) return;
+    ::kill(process_, SIGKILL);
+    waitpid(std::exchange(process_, 0), nullptr, 0);
+    while (readSome()) {
+    }
+  }
+  std::istringstream told() const { return std::istringstream(told_); }
+
+ private:
+  bool readSome() {
+    char bytes[4096];
+    const auto count = read(output_, bytes, sizeof bytes);
+    if (count > 0) told_.append(bytes, static_cast<std::size_t>(count));
+    return count > 0;
+  }
+
+  pid_t process_ = 0;
+  int output_ = -1;
+  std::string told_;
+};
+
+class VaultKill : public VaultTest {
+ protected:
+  VaultKill() {
+    signOut();
+    keys.items["key." + sha256Hex("ada")] = Bytes(32, 7);
+    signIn("ada");
+    fs::create_directory(folder.path() / "work");
+    OfflineIndex index;  // nearly full
+    index.resources["ballast"] = {.encryptedBytes = index.budget - 80'000'000, .references = {"manual:1"}};
+    startWith(index);
+  }
+
+  /// Reads what the victim told; gives the work that was hit.
+  std::string learn(std::istringstream told) {
+    begun.clear();
+    std::string moment, work, key, revision, hit = "nothing";
+    while (told >> moment >> work >> key >> revision) {
+      hit = moment == "begin" ? work : "nothing";
+      if (work != "fill" && work != "evict") (moment == "begin" ? begun : saved)[key] = revision;
+    }
+    return hit;
+  }
+
+  /// The vault opens, all in it is whole, and what was reported as saved is there in that revision, or in the
+  /// one that was under way.
+  void expectNothingLost() {
+    restart();
+    std::map<std::string, std::string> found;
+    for (const SavedResource& entry : vault->list()) {
+      if (entry.manifest.assets.empty()) continue;  // the ballast
+      const ContentResource& resource = entry.manifest.resource;
+      found[resource.storageKey()] = *resource.revision;
+      EXPECT_EQ(sha256Hex(read(resource)), entry.manifest.assets[0].sha256);
+    }
+    for (auto& [key, revision] : saved) {
+      EXPECT_TRUE(found[key] == revision || found[key] == begun[key]) << key;
+      revision = found[key];
+    }
+    const auto cachedAssets =
+        storedIndex().cachedAssets.value_or(std::map<std::string, CachedContentAsset>());
+    for (const auto& [id, cached] : cachedAssets) {
+      const OfflineReadableAsset asset{account(), ownerFolder() / cached.file, cached.asset, cached.context};
+      EXPECT_EQ(sha256Hex(read(asset)), cached.asset.sha256);
+    }
+    EXPECT_EQ(orphans(), std::vector<std::string>());
+  }
+
+  /// So that the vault does not fill up.
+  void removeNewDocuments() {
+    for (const SavedResource& entry : vault->list()) {
+      const ContentResource& resource = entry.manifest.resource;
+      if (!resource.id.starts_with("new-")) continue;
+      vault->removeReference("manual:1", resource, account());
+      saved.erase(resource.storageKey());
+    }
+  }
+
+  std::map<std::string, std::string> begun, saved;  // revisions by storage key
+};
+
+}  // namespace
+
+/// VELMOR_KILLS sets how often; the work that each kill hit is printed.
+TEST_F(VaultKill, LosesNothingThatWasReportedAsSaved) {
+  const char* asked = std::getenv("VELMOR_KILLS");
+  const int kills = asked ? std::atoi(asked) : 12;
+  const std::vector<std::string> works = {"save", "refresh", "capture", "evict"};
+  std::minstd_rand random(static_cast<unsigned>(std::time(nullptr)));
+  std::map<std::string, int> hits;
+  for (int round = 0; round < kills || hits.size() < works.size(); ++round) {
+    Victim victim(folder.path(), static_cast<int>(random()));
+    victim.waitFor("begin " + works[static_cast<std::size_t>(round) % works.size()]);
+    std::this_thread::sleep_for(random() % 20'000 * 1us);
+    victim.kill();
+    const std::string hit = learn(victim.told());
+    SCOPED_TRACE("kill " + std::to_string(round) + " hit " + hit);
+    ++hits[hit];
+    expectNothingLost();
+    if (HasFailure()) return;
+    removeNewDocuments();
+  }
+  for (const auto& [work, count] : hits) std::cout << work << " " << count << "\n";
+}

@@ -1,0 +1,47 @@
+#include "support/recording_files.h"
+#include "vault/vault_fixture.h"
+
+using namespace velmor;
+using namespace velmor::test;
+
+namespace {
+
+using Crash = DiskModel::Crash;
+
+class VaultPowerLoss : public VaultTest {
+ protected:
+  VaultPowerLoss() { restart(); }
+  Files& files() override { return disk; }
+
+  void commit(const std::string& text) {
+    const auto manifest = manifestOf(judgment("J1"), text);
+    const auto [job, bytes] = download(manifest, text);
+    vault->commit(job.id, manifest, bytes, account());
+    reported.push_back(disk.steps());
+  }
+
+  RecordingFiles disk{folder.path()};
+  std::vector<std::size_t> reported;  // the steps after which each commit had returned
+};
+
+}  // namespace
+
+TEST_F(VaultPowerLoss, NeverCostsWhatWasReportedAsSaved) {
+  const std::vector<std::string> texts = {"none", "first", "second"};
+  commit(texts[1]);
+  commit(texts[2]);
+  for (const Crash crash : {Crash::keepsAll, Crash::losesContents, Crash::losesNames}) {
+    for (std::size_t step = 0; step <= disk.steps(); ++step) {
+      SCOPED_TRACE("crash " + std::to_string(static_cast<int>(crash)) + " after step " +
+                   std::to_string(step));
+      std::filesystem::remove_all(root);
+      disk.after(step).restore(folder.path(), crash);
+      vault = std::make_unique<OfflineVault>(root, accounts, clock);
+      const std::string text = isSaved(judgment("J1")) ? read(judgment("J1")) : "none";
+      const auto saved = static_cast<std::size_t>(
+          std::ranges::count_if(reported, [&](std::size_t steps) { return steps <= step; }));
+      EXPECT_TRUE(text == texts[saved] || text == texts[std::min(saved + 1, texts.size() - 1)]) << text;
+      EXPECT_EQ(orphans(), std::vector<std::string>());
+    }
+  }
+}
