@@ -13,8 +13,8 @@
 namespace velmor {
 
 /// One person's way through the sign-in screens: runs one account operation at a time and moves between the
-/// steps by its results. While one runs, no other begins. Its tasks
-/// keep it alive, so make it with `std::make_shared`.
+/// steps by its results. While one runs, everything but `openPage` and `cancel` does nothing. Its tasks keep
+/// it alive, so make it with `std::make_shared`.
 class NativeAuthenticationFlow : public std::enable_shared_from_this<NativeAuthenticationFlow> {
  public:
   using Step = NativeAuthenticationForm::Step;

@@ -32,8 +32,8 @@ inline void savePicture(GtkWindow* window, const std::string& name) {
   drawn(GTK_WIDGET(window));
   const auto picture = Ref<GdkPaintable>::adopt(gtk_widget_paintable_new(GTK_WIDGET(window)));
   GtkSnapshot* snapshot = gtk_snapshot_new();
-  gdk_paintable_snapshot(picture.get(), snapshot, gtk_widget_get_width(GTK_WIDGET(window)),
-                         gtk_widget_get_height(GTK_WIDGET(window)));
+  gdk_paintable_snapshot(picture.get(), snapshot, gdk_paintable_get_intrinsic_width(picture.get()),
+                         gdk_paintable_get_intrinsic_height(picture.get()));
   const Owned<GskRenderNode, gsk_render_node_unref> node(gtk_snapshot_free_to_node(snapshot));
   const auto texture = Ref<GdkTexture>::adopt(
       gsk_renderer_render_texture(gtk_native_get_renderer(GTK_NATIVE(window)), node.get(), nullptr));
