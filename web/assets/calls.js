@@ -4,7 +4,7 @@ import { call } from "/assets/native.js";
 // Calls that change nothing and open nothing.
 const harmless = {
   VelmorRuntime: ["drainLinks", "billingAvailability"],
-  VelmorAuth: ["getLocalSession", "getSession"],
+  VelmorAuth: ["getLocalSession", "getSession", "getCredentials", "getUserAttributes"],
   VelmorUpdates: ["status"],
   VelmorOffline: ["status", "list"],
   VelmorSpeech: ["capabilities", "getState"],

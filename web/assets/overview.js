@@ -10,9 +10,11 @@ const language = fact("Language");
 const network = fact("Network");
 const release = fact("Web build");
 
-function showSession({ state, principal }) {
-  user.value.textContent = principal?.username ?? "Nobody";
+function showSession({ state }) {
   session.value.textContent = states[state] ?? state;
+}
+function showUser({ attributes }) {
+  user.value.textContent = attributes.name ?? attributes.email ?? "Known once the network is back";
 }
 function showProgram({ name, version, build }) {
   program.value.textContent = `${name} ${version}, build ${build}`;
@@ -35,8 +37,24 @@ async function fill({ value }, answer, show) {
   }
 }
 
+/** A button for something that the program does in a window of its own; a refusal is shown beside it. */
+function action(label, method, options, refusal) {
+  const act = async () => {
+    refusal.textContent = "";
+    try {
+      await call("VelmorAuth", method, options);
+    } catch (failure) {
+      refusal.textContent = failure.message;
+    }
+  };
+  return element("button", { type: "button", onclick: act }, label);
+}
+
 export function overview() {
-  fill(session, call("VelmorAuth", "getLocalSession"), showSession);
+  const refusal = element("span");
+  refusal.setAttribute("role", "status");
+  fill(session, call("VelmorAuth", "getSession"), showSession);
+  fill(user, call("VelmorAuth", "getUserAttributes"), showUser);
   fill(program, call("App", "getInfo"), showProgram);
   fill(language, call("App", "getAppLanguage"), showLanguage);
   fill(network, call("Network", "getStatus"), showNetwork);
@@ -49,6 +67,9 @@ export function overview() {
     element("h1", {}, "Overview"),
     element("h2", {}, "Account"),
     element("dl", {}, user.row, session.row),
+    element("p", {},
+      action("Change password…", "present", { mode: "changePassword" }, refusal), " ",
+      action("Sign out", "signOut", {}, refusal), " ", refusal),
     element("h2", {}, "This computer"),
     element("dl", {}, program.row, release.row, network.row, language.row));
 }
