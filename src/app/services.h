@@ -2,13 +2,13 @@
 
 #include <memory>
 
-#include "app/account_sign_in.h"
 #include "app/session_followers.h"
 #include "app/surroundings.h"
 #include "auth/auth_service.h"
 #include "auth/authentication_presenter.h"
 #include "auth/cognito_auth_client.h"
 #include "auth/cognito_client.h"
+#include "auth/native_sign_in_services.h"
 #include "bridge/plugins.h"
 #include "core/native_runtime.h"
 #include "desktop/browser_sign_in.h"
@@ -52,7 +52,7 @@ struct Services {
   NativeCognitoAuthClient identity{identityProvider};
   NativeAuthSessionFence fence;
   NativeAuthService auth;
-  AccountSignIn signIn;
+  NativeSignInServices signIn;
   NativeAuthenticationPresenter signInSheet{signIn};
 
   Plugins plugins;

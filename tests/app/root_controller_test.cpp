@@ -3,8 +3,8 @@
 
 #include <fstream>
 
-#include "app/account_sign_in.h"
 #include "app/desktop_root_controller.h"
+#include "auth/native_sign_in_services.h"
 #include "bridge/page_host.h"
 #include "bridge/shell_plugins.h"
 #include "desktop/web_sign_in_window.h"
@@ -66,7 +66,7 @@ class Shell : public SessionTest, protected PageHost {
   NativeUpdates updates;
   DesktopPreferences appearance{*preferences};
   Isolated<OfflineVault> vault{std::make_unique<OfflineVault>(folder.path() / "vault", *accounts)};
-  AccountSignIn signInServices{*service, *client, fence, [](const auto&) { return true; }};
+  NativeSignInServices signInServices{*service, *client, fence, [](const auto&) { return true; }};
   NativeAuthenticationPresenter presenter{signInServices};
   WebSignInWindow connections;
   Plugins plugins;
