@@ -7,3 +7,6 @@ endfunction()
 velmor_program(velmor-law src/app/main.cpp)
 velmor_program(velmor-law-sandbox src/app/sandbox_main.cpp)
 install(TARGETS velmor-law)
+# The entry also leads opened `velmorlaw:` addresses to the program: the way back from a sign-in in the browser.
+install(FILES install/law.velmor.desktop.desktop DESTINATION share/applications)
+install(FILES install/law.velmor.desktop.svg DESTINATION share/icons/hicolor/scalable/apps)

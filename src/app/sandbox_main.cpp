@@ -1,8 +1,6 @@
 #include <glib.h>
 
 #include <cstdio>
-#include <fstream>
-#include <iterator>
 #include <system_error>
 
 #include "app/desktop_app.h"
@@ -23,6 +21,24 @@ std::filesystem::path sandboxFolder() {
   return std::filesystem::path(g_get_user_state_dir()) / "velmor-law-sandbox";
 }
 
+/// A network that is gone while the sandbox's folder holds a file named "offline".
+class SwitchedNetwork : public velmor::NetworkState {
+ public:
+  explicit SwitchedNetwork(const std::filesystem::path& folder)
+      : NetworkState(!std::filesystem::exists(folder / "offline")) {
+    const auto file = velmor::Ref<GFile>::adopt(g_file_new_for_path((folder / "offline").c_str()));
+    watch_ = velmor::Ref<GFileMonitor>::adopt(
+        g_file_monitor_file(file.get(), G_FILE_MONITOR_NONE, nullptr, nullptr));
+    changes_ = velmor::connectWhile<void(GFileMonitor*, GFile*, GFile*, GFileMonitorEvent)>(
+        watch_.get(), "changed",
+        [this](auto*, GFile* offline, auto*, auto) { set(!g_file_query_exists(offline, nullptr)); });
+  }
+
+ private:
+  velmor::Ref<GFileMonitor> watch_;
+  std::unique_ptr<velmor::Connection> changes_;
+};
+
 /// Everything outside the program is the sandbox; see sandbox/README.md.
 velmor::Surroundings sandbox(const std::filesystem::path& folder) {
   const auto places = velmor::parseJson(textFile(folder / "sandbox.json"));
@@ -38,7 +54,7 @@ velmor::Surroundings sandbox(const std::filesystem::path& folder) {
           .http = {.proxy = proxy, .authorities = places.at("authority").get<std::string>()},
           .web = {.proxy = proxy, .certificate = certificate},
           .googleInBrowser = false,
-          .networkState = [] { return std::make_unique<velmor::NetworkState>(); },
+          .networkState = [folder] { return std::make_unique<SwitchedNetwork>(folder); },
           .openOutside =
               [](const std::string& url) {
                 std::printf("Opened outside: %s\n", url.c_str());
