@@ -1,5 +1,6 @@
 #include "core/record_json.h"
 
+#include <charconv>
 #include <cmath>
 
 #include "core/dates.h"
@@ -14,9 +15,25 @@ constexpr double kFurthest = 200.0 * 365 * 24 * 3600;
 
 }  // namespace
 
-Json dateJson(Clock::Date date, DateForm form) {
-  if (form == DateForm::iso) return isoText(date);
-  return Seconds(date - kReference).count();
+void writeText(std::string& out, std::string_view text) {
+  const auto isPlain = [](char c) { return c >= 0x20 && c < 0x7F && c != '"' && c != '\\'; };
+  if (std::ranges::all_of(text, isPlain)) {
+    out.append(1, '"').append(text).append(1, '"');
+  } else {
+    out += Json(text).dump();
+  }
+}
+
+void writeDate(std::string& out, Clock::Date date, DateForm form) {
+  if (form == DateForm::iso) return writeText(out, isoText(date));
+  char digits[32];
+  const auto end = std::to_chars(std::begin(digits), std::end(digits), Seconds(date - kReference).count());
+  out.append(digits, end.ptr);
+}
+
+void close(std::string& out, char bracket) {
+  if (out.back() == ',') out.pop_back();
+  out += bracket;
 }
 
 Clock::Date dateFrom(const Json& seconds) {

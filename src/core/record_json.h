@@ -28,19 +28,17 @@ enum class DateForm {
 
 namespace detail {
 
-Json dateJson(Clock::Date date, DateForm form);
-Clock::Date dateFrom(const Json& seconds);
-std::int64_t integerFrom(const Json& json);
-[[noreturn]] void wrongType(const Json& json);
-
 template <class T>
 struct JsonField;
 
 }  // namespace detail
 
+/// The value as JSON text. Throws `Json::exception` for text that is not UTF-8.
 template <class T>
-Json toJson(const T& value, DateForm dates) {
-  return detail::JsonField<T>::write(value, dates);
+std::string jsonText(const T& value, DateForm dates) {
+  std::string text;
+  detail::JsonField<T>::write(text, value, dates);
+  return text;
 }
 /// Dates are read in the form `seconds`.
 template <class T>
@@ -51,41 +49,52 @@ T fromJson(const Json& json) {
 /// The value as an object for the page. Throws `OfflineError::corrupted` when its JSON form is none.
 template <class T>
 Json encodeJSONObject(const T& value) {
-  Json json = toJson(value, DateForm::iso);
+  Json json = parseJson(jsonText(value, DateForm::iso));
   if (!json.is_object()) throw OfflineError::corrupted();
   return json;
 }
 
 namespace detail {
 
+void writeText(std::string& out, std::string_view text);
+void writeDate(std::string& out, Clock::Date date, DateForm form);
+/// Ends a list or object after whose entries a comma stands.
+void close(std::string& out, char bracket);
+
+Clock::Date dateFrom(const Json& seconds);
+std::int64_t integerFrom(const Json& json);
+[[noreturn]] void wrongType(const Json& json);
+
 template <>
 struct JsonField<std::string> {
-  static Json write(const std::string& text, DateForm) { return text; }
+  static void write(std::string& out, const std::string& text, DateForm) { writeText(out, text); }
   static std::string read(const Json& json) { return json.get_ref<const std::string&>(); }
 };
 
 template <>
 struct JsonField<bool> {
-  static Json write(bool flag, DateForm) { return flag; }
+  static void write(std::string& out, bool flag, DateForm) { out += flag ? "true" : "false"; }
   static bool read(const Json& json) { return json.get_ref<const bool&>(); }
 };
 
 template <>
 struct JsonField<std::int64_t> {
-  static Json write(std::int64_t number, DateForm) { return number; }
+  static void write(std::string& out, std::int64_t number, DateForm) { out += std::to_string(number); }
   static std::int64_t read(const Json& json) { return integerFrom(json); }
 };
 
 template <>
 struct JsonField<Clock::Date> {
-  static Json write(Clock::Date date, DateForm form) { return dateJson(date, form); }
+  static void write(std::string& out, Clock::Date date, DateForm form) { writeDate(out, date, form); }
   static Clock::Date read(const Json& json) { return dateFrom(json); }
 };
 
 template <class T>
   requires std::is_enum_v<T>
 struct JsonField<T> {
-  static Json write(T value, DateForm) { return namesOf(T{})[static_cast<std::size_t>(value)]; }
+  static void write(std::string& out, T value, DateForm) {
+    writeText(out, namesOf(T{})[static_cast<std::size_t>(value)]);
+  }
   static T read(const Json& json) {
     constexpr auto kNames = namesOf(T{});
     const auto name = std::ranges::find(kNames, json.get_ref<const std::string&>());
@@ -97,15 +106,20 @@ struct JsonField<T> {
 /// Lists and sets.
 template <class List>
 struct JsonList {
-  static Json write(const List& list, DateForm dates) {
-    Json json = Json::array();
-    for (const auto& element : list) json.push_back(toJson(element, dates));
-    return json;
+  using Element = typename List::value_type;
+
+  static void write(std::string& out, const List& list, DateForm dates) {
+    out += '[';
+    for (const auto& element : list) {
+      JsonField<Element>::write(out, element, dates);
+      out += ',';
+    }
+    close(out, ']');
   }
   static List read(const Json& json) {
     List list;
     for (const Json& element : json.get_ref<const Json::array_t&>()) {
-      list.insert(list.end(), fromJson<typename List::value_type>(element));
+      list.insert(list.end(), fromJson<Element>(element));
     }
     return list;
   }
@@ -116,11 +130,33 @@ template <class T>
 struct JsonField<std::set<T>> : JsonList<std::set<T>> {};
 
 template <class T>
+void writeEntry(std::string& out, std::string_view key, const T& value, DateForm dates) {
+  writeText(out, key);
+  out += ':';
+  JsonField<T>::write(out, value, dates);
+  out += ',';
+}
+template <class T>
+void writeEntry(std::string& out, std::string_view key, const std::optional<T>& value, DateForm dates) {
+  if (value) writeEntry(out, key, *value, dates);
+}
+
+template <class T>
+void readEntry(const Json& object, std::string_view key, T& value) {
+  value = fromJson<T>(object.at(std::string(key)));
+}
+template <class T>
+void readEntry(const Json& object, std::string_view key, std::optional<T>& value) {
+  const auto found = object.find(key);
+  if (found != object.end() && !found->is_null()) value = fromJson<T>(*found);
+}
+
+template <class T>
 struct JsonField<std::map<std::string, T>> {
-  static Json write(const std::map<std::string, T>& table, DateForm dates) {
-    Json json = Json::object();
-    for (const auto& [key, value] : table) json.emplace(key, toJson(value, dates));
-    return json;
+  static void write(std::string& out, const std::map<std::string, T>& table, DateForm dates) {
+    out += '{';
+    for (const auto& [key, value] : table) writeEntry(out, key, value, dates);
+    close(out, '}');
   }
   static std::map<std::string, T> read(const Json& json) {
     std::map<std::string, T> table;
@@ -131,37 +167,18 @@ struct JsonField<std::map<std::string, T>> {
   }
 };
 
-template <class T>
-void writeField(Json& object, std::string_view name, const T& value, DateForm dates) {
-  object.emplace(name, toJson(value, dates));
-}
-template <class T>
-void writeField(Json& object, std::string_view name, const std::optional<T>& value, DateForm dates) {
-  if (value) writeField(object, name, *value, dates);
-}
-
-template <class T>
-void readField(const Json& object, std::string_view name, T& value) {
-  value = fromJson<T>(object.at(std::string(name)));
-}
-template <class T>
-void readField(const Json& object, std::string_view name, std::optional<T>& value) {
-  const auto found = object.find(name);
-  if (found != object.end() && !found->is_null()) value = fromJson<T>(*found);
-}
-
 template <Record T>
 struct JsonField<T> {
-  static Json write(const T& record, DateForm dates) {
-    Json object = Json::object();
+  static void write(std::string& out, const T& record, DateForm dates) {
+    out += '{';
     forEachField(record,
-                 [&](std::string_view name, const auto& field) { writeField(object, name, field, dates); });
-    return object;
+                 [&](std::string_view name, const auto& field) { writeEntry(out, name, field, dates); });
+    close(out, '}');
   }
   static T read(const Json& json) {
     if (!json.is_object()) wrongType(json);
     T record{};
-    forEachField(record, [&](std::string_view name, auto& field) { readField(json, name, field); });
+    forEachField(record, [&](std::string_view name, auto& field) { readEntry(json, name, field); });
     return record;
   }
 };

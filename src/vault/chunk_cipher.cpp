@@ -2,6 +2,8 @@
 
 #include <fcntl.h>
 
+#include <memory>
+
 #include "platform/aes_gcm.h"
 
 namespace velmor {
@@ -30,12 +32,26 @@ class RecordContext {
   std::uint64_t index_ = 0;
 };
 
+/// Memory for whole chunks, untouched until it is used, so that small files stay cheap.
+class Buffer {
+ public:
+  explicit Buffer(std::size_t size)
+      : memory_(std::make_unique_for_overwrite<std::uint8_t[]>(size)), size_(size) {}
+  std::span<std::uint8_t> first(std::size_t size) const {
+    return std::span(memory_.get(), size_).first(size);
+  }
+
+ private:
+  std::unique_ptr<std::uint8_t[]> memory_;
+  std::size_t size_;
+};
+
 void putLength(std::span<std::uint8_t> into, std::size_t length) {
   for (std::size_t i = 0; i < kLength; ++i) into[i] = static_cast<std::uint8_t>(length >> (24 - 8 * i));
 }
 std::size_t lengthIn(ByteView bytes) {
   std::size_t length = 0;
-  for (const auto byte : bytes.first(kLength)) length = length << 8 | byte;
+  for (const auto byte : bytes) length = length << 8 | byte;
   return length;
 }
 
@@ -59,16 +75,16 @@ ChunkCipher::SealedFile ChunkCipher::sealFile(const std::filesystem::path& sourc
   AesGcm cipher(key);
   RecordContext position(context);
   Sha256 hash;
-  Bytes chunk(kChunkSize);
-  Bytes record(kLength + kLargestBox);
+  const Buffer chunk(kChunkSize);
+  const Buffer record(kLength + kLargestBox);
   auto written = static_cast<std::int64_t>(kMagic.size());
   std::size_t size = 0;
   do {
     run(check);
-    size = from.read(chunk);
-    const auto plain = ByteView(chunk).first(size);
+    size = from.read(chunk.first(kChunkSize));
+    const ByteView plain = chunk.first(size);
     hash.add(plain);
-    const auto sealed = std::span(record).first(kLength + size + AesGcm::kOverhead);
+    const auto sealed = record.first(kLength + size + AesGcm::kOverhead);
     putLength(sealed, size + AesGcm::kOverhead);
     cipher.seal(plain, viewOf(position.next()), sealed.subspan(kLength));
     files.write(to, sealed);
@@ -83,23 +99,23 @@ void ChunkCipher::openSealedFile(const std::filesystem::path& path, const Symmet
   const OpenFile file(path, O_RDONLY);
   AesGcm cipher(key);
   RecordContext position(context);
-  Bytes box(kLargestBox);
-  Bytes chunk(kChunkSize);
-  const auto filled = [&](std::size_t size) { return file.read(std::span(box).first(size)) == size; };
-  require(filled(kMagic.size()) && textOf(ByteView(box).first(kMagic.size())) == kMagic);
+  const Buffer box(kLargestBox);
+  const Buffer chunk(kChunkSize);
+  const auto filled = [&](std::size_t size) { return file.read(box.first(size)) == size; };
+  require(filled(kMagic.size()) && textOf(box.first(kMagic.size())) == kMagic);
 
   std::size_t size = 0;
   do {
     run(check);
     require(filled(kLength));
-    const auto length = lengthIn(box);
+    const auto length = lengthIn(box.first(kLength));
     require(length >= AesGcm::kOverhead && length <= kLargestBox && filled(length));
     size = length - AesGcm::kOverhead;
-    const auto plain = std::span(chunk).first(size);
-    require(cipher.open(ByteView(box).first(length), viewOf(position.next()), plain));
+    const auto plain = chunk.first(size);
+    require(cipher.open(box.first(length), viewOf(position.next()), plain));
     onChunk(plain);
   } while (size > 0);
-  require(file.read(std::span(box).first(1)) == 0);
+  require(file.read(box.first(1)) == 0);
 }
 
 Bytes ChunkCipher::sealText(std::string_view text, const SymmetricKey& key, const std::string& context) {

@@ -45,7 +45,7 @@ struct ChunkCipher {
 
   template <class T>
   static Bytes sealJSON(const T& value, const SymmetricKey& key, const std::string& context) {
-    return sealText(toJson(value, DateForm::seconds).dump(), key, context);
+    return sealText(jsonText(value, DateForm::seconds), key, context);
   }
   /// Throws `OfflineError::corrupted` for anything but a whole document of this type.
   template <class T>

@@ -21,8 +21,8 @@ std::vector<std::string> evictFrom(Table& table, std::int64_t& missing) {
   std::vector<std::string> files;
   for (const auto& entry : oldest) {
     if (missing <= 0) break;
-    const std::string inIndex = Json{{entry->first, toJson(entry->second, DateForm::seconds)}}.dump();
-    missing -= entry->second.encryptedBytes + static_cast<std::int64_t>(inIndex.size()) - 2;
+    const auto inIndex = entry->first.size() + jsonText(entry->second, DateForm::seconds).size();
+    missing -= entry->second.encryptedBytes + static_cast<std::int64_t>(inIndex);
     files.push_back(pathIn(entry->second));
     table.erase(entry);
   }

@@ -5,6 +5,7 @@
 #include "core/dates.h"
 
 using namespace velmor;
+using namespace std::string_literals;
 
 namespace {
 
@@ -33,14 +34,24 @@ const Thing kThing{.id = "a",
                    .colour = Colour::green,
                    .at = *isoDate("2001-01-01T00:01:00Z")};
 constexpr auto kText =
-    R"({"at":60.0,"colour":"green","flag":false,"id":"a","parts":[{"count":4,"name":"wheel"}],)"
-    R"("table":{"row":["x","y"]}})";
+    R"({"id":"a","flag":false,"parts":[{"name":"wheel","count":4}],"table":{"row":["x","y"]},)"
+    R"("colour":"green","at":60})";
 
 }  // namespace
 
 TEST(RecordJson, WritesAndReadsEveryKindOfField) {
-  EXPECT_EQ(toJson(kThing, DateForm::seconds).dump(), kText);
+  EXPECT_EQ(jsonText(kThing, DateForm::seconds), kText);
   EXPECT_EQ(fromJson<Thing>(Json::parse(kText)), kThing);
+}
+
+TEST(RecordJson, KeepsAnyTextAndFractionsOfSeconds) {
+  Thing thing = kThing;
+  thing.id = "a \"quoted\" \\ line\n\0 é"s;
+  thing.parts.clear();
+  thing.at += std::chrono::milliseconds(250);
+  EXPECT_EQ(fromJson<Thing>(parseJson(jsonText(thing, DateForm::seconds))), thing);
+  thing.id = "\xFF";
+  EXPECT_THROW(jsonText(thing, DateForm::seconds), Json::exception);
 }
 
 TEST(RecordJson, GivesThePageDatesAsTextAndLeavesAbsentFieldsOut) {

@@ -14,8 +14,8 @@ const Clock::Date kOneMinute = *isoDate("2001-01-01T00:01:00Z");
 }  // namespace
 
 TEST(OfflineIndex, StartsWithItsFourRequiredTables) {
-  constexpr auto kText = R"({"budget":1073741824,"jobs":{},"resources":{},"version":1})";
-  EXPECT_EQ(toJson(OfflineIndex{}, DateForm::seconds).dump(), kText);
+  constexpr auto kText = R"({"version":1,"budget":1073741824,"resources":{},"jobs":{}})";
+  EXPECT_EQ(jsonText(OfflineIndex{}, DateForm::seconds), kText);
   EXPECT_EQ(fromJson<OfflineIndex>(Json::parse(kText)).groups, std::nullopt);
   EXPECT_THROW(fromJson<OfflineIndex>(Json::parse(R"({"version":1,"budget":1,"resources":{}})")),
                Json::exception);
@@ -34,8 +34,9 @@ TEST(OfflineIndex, ReadsBackWhatItWrote) {
       .id = "j", .resource = resource, .state = OfflineJob::State::paused, .updatedAt = kOneMinute};
   index.cachedAssets.emplace()["c"] = {.asset = {.id = "response"}, .accessedAt = kOneMinute};
   index.groups.emplace()["g"] = {.id = "g", .excluded = {{"x", "Title", "why"}}, .updatedAt = kOneMinute};
-  const Json json = toJson(index, DateForm::seconds);
-  EXPECT_EQ(toJson(fromJson<OfflineIndex>(json), DateForm::seconds), json);
+  const std::string text = jsonText(index, DateForm::seconds);
+  const Json json = parseJson(text);
+  EXPECT_EQ(jsonText(fromJson<OfflineIndex>(json), DateForm::seconds), text);
   EXPECT_EQ(json["jobs"]["j"]["updatedAt"], 60);
   EXPECT_EQ(json["resources"]["r"]["subscribed"], false);
 
