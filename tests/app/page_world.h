@@ -57,11 +57,9 @@ class PageWorld : public PageHost {
   }
 
   std::string run(const std::string& script) { return inPage(page->widget(), script); }
-  /// Calls a plug-in as the page does; a failure comes back as "Error: " and its text.
   std::string call(const std::string& plugin, const std::string& method, const std::string& options = "{}") {
-    return run("const call = window.webkit.messageHandlers.velmorDesktop.postMessage({plugin: '" + plugin +
-               "', method: '" + method + "', options: " + options + "});" +
-               "return await call.then(JSON.stringify, String)");
+    askFromPage(page->widget(), plugin, method, options);
+    return answerInPage(page->widget());
   }
 
   bool isActive() const override { return true; }

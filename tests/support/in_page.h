@@ -26,4 +26,13 @@ inline std::string inPage(GtkWidget* page, const std::string& script) {
   }(view, script));
 }
 
+/// Begins a call of the program as its page does. `answerInPage` gives the answer.
+inline void askFromPage(GtkWidget* page, const std::string& plugin, const std::string& method,
+                        const std::string& options = "{}") {
+  inPage(page, "window.answer = window.webkit.messageHandlers.velmorDesktop.postMessage({plugin: '" + plugin +
+                   "', method: '" + method + "', options: " + options + "}).then(JSON.stringify, String)");
+}
+/// As JSON; a failure is "Error: " and its text.
+inline std::string answerInPage(GtkWidget* page) { return inPage(page, "return await window.answer"); }
+
 }  // namespace velmor::test

@@ -39,13 +39,24 @@ void waitForName(const char* name, bool present) {
   throw std::runtime_error("the keyring service did not start or end");
 }
 
+Ref<SecretService> openService() {
+  GlibCheck error;
+  auto service = Ref<SecretService>::adopt(
+      secret_service_open_sync(SECRET_TYPE_SERVICE, nullptr, SECRET_SERVICE_NONE, nullptr, error));
+  error.raise();
+  return service;
+}
+
 }  // namespace
 
 PrivateKeyring::PrivateKeyring(Start start) : bus_(Ref<GTestDBus>::adopt(g_test_dbus_new(G_TEST_DBUS_NONE))) {
   for (const auto* folder : {"HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_RUNTIME_DIR"}) {
     g_setenv(folder, home_.path().c_str(), TRUE);
   }
+  const GText display(g_strdup(g_getenv("DISPLAY")));
   g_test_dbus_up(bus_.get());
+  // It hid the display, so that nobody looks for another bus there.
+  if (display) g_setenv("DISPLAY", display.get(), TRUE);
   if (start == Start::missing) return;
   g_setenv("GNOME_KEYRING_TEST_PROMPTER", gcr_mock_prompter_start(), TRUE);
   startDaemon(start == Start::unlocked);
@@ -58,6 +69,8 @@ PrivateKeyring::~PrivateKeyring() {
     gcr_mock_prompter_stop();
   }
   g_test_dbus_stop(bus_.get());
+  // Released, it would wait for all who hold the connection, and the desktop's libraries never let go.
+  [[maybe_unused]] static const auto* const kept = new Ref<GTestDBus>(bus_);
 }
 
 void PrivateKeyring::startDaemon(bool unlocked) {
@@ -73,11 +86,31 @@ void PrivateKeyring::startDaemon(bool unlocked) {
   waitForName(kServiceName, true);
 }
 
-void PrivateKeyring::lock() {
+std::map<std::string, std::string> PrivateKeyring::secrets() const {
+  const auto service = openService();
   GlibCheck error;
-  const auto service = Ref<SecretService>::adopt(
-      secret_service_open_sync(SECRET_TYPE_SERVICE, nullptr, SECRET_SERVICE_NONE, nullptr, error));
+  const Owned<GHashTable, g_hash_table_unref> any(g_hash_table_new(g_str_hash, g_str_equal));
+  GList* const items = secret_service_search_sync(
+      service.get(), nullptr, any.get(), SecretSearchFlags(SECRET_SEARCH_ALL | SECRET_SEARCH_LOAD_SECRETS),
+      nullptr, error);
   error.raise();
+  std::map<std::string, std::string> secrets;
+  for (GList* item = items; item; item = item->next) {
+    const Owned<GHashTable, g_hash_table_unref> attributes(
+        secret_item_get_attributes(SECRET_ITEM(item->data)));
+    const Owned<SecretValue, secret_value_unref> value(secret_item_get_secret(SECRET_ITEM(item->data)));
+    gsize size = 0;
+    const char* const secret = secret_value_get(value.get(), &size);
+    const auto* account = static_cast<const char*>(g_hash_table_lookup(attributes.get(), "account"));
+    secrets[account ? account : ""] = {secret, size};
+  }
+  g_list_free_full(items, g_object_unref);
+  return secrets;
+}
+
+void PrivateKeyring::lock() {
+  const auto service = openService();
+  GlibCheck error;
   const auto collection = Ref<SecretCollection>::adopt(secret_collection_for_alias_sync(
       service.get(), SECRET_COLLECTION_DEFAULT, SECRET_COLLECTION_NONE, nullptr, error));
   error.raise();

@@ -2,6 +2,7 @@
 
 #include <gio/gio.h>
 
+#include <map>
 #include <string>
 
 #include "platform/gobject.h"
@@ -22,6 +23,9 @@ class PrivateKeyring {
   explicit PrivateKeyring(Start start = Start::unlocked);
   ~PrivateKeyring();
   PrivateKeyring(const PrivateKeyring&) = delete;
+
+  /// Everything it keeps, by the account of each item.
+  std::map<std::string, std::string> secrets() const;
 
   void lock();
   /// What the person does at the next prompt; one that nobody expects is dismissed.

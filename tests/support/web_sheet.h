@@ -4,25 +4,20 @@
 #include <webkit/webkit.h>
 
 #include <string>
+#include <utility>
 
 #include "platform/gobject.h"
 #include "support/loop.h"
+#include "support/widgets.h"
 
 namespace velmor::test {
 
-/// A window of the program with whatever sheet it has opened over it.
-class ParentWindow {
+/// The sheet over a window of the program.
+class SheetOver {
  public:
-  ParentWindow() {
-    adw_init();
-    window_ = Ref<GtkWindow>::keep(GTK_WINDOW(adw_window_new()));
-    gtk_window_present(window_.get());
-  }
-  ~ParentWindow() { close(); }
-  ParentWindow(const ParentWindow&) = delete;
+  explicit SheetOver(Ref<GtkWindow> window) : window_(std::move(window)) {}
 
   Ref<GtkWindow> window() const { return window_; }
-  void close() { gtk_window_destroy(window_.get()); }
 
   /// None while no sheet is open.
   GtkWindow* sheet() const {
@@ -41,7 +36,8 @@ class ParentWindow {
   void runInPage(const std::string& title, const std::string& script) const {
     WebKitWebView* page = nullptr;
     runUntil([&] {
-      page = sheet() ? findPage(gtk_window_get_child(sheet())) : nullptr;
+      const auto isPage = [](GtkWidget* widget) { return WEBKIT_IS_WEB_VIEW(widget); };
+      page = sheet() ? WEBKIT_WEB_VIEW(findWidget(GTK_WIDGET(sheet()), isPage)) : nullptr;
       return page && g_strcmp0(webkit_web_view_get_title(page), title.c_str()) == 0 &&
              !webkit_web_view_is_loading(page);
     });
@@ -50,16 +46,19 @@ class ParentWindow {
   }
 
  private:
-  static WebKitWebView* findPage(GtkWidget* widget) {
-    if (WEBKIT_IS_WEB_VIEW(widget)) return WEBKIT_WEB_VIEW(widget);
-    for (auto* child = gtk_widget_get_first_child(widget); child;
-         child = gtk_widget_get_next_sibling(child)) {
-      if (auto* found = findPage(child)) return found;
-    }
-    return nullptr;
-  }
-
   Ref<GtkWindow> window_;
+};
+
+/// A window of the program.
+class ParentWindow : public SheetOver {
+ public:
+  ParentWindow() : SheetOver(Ref<GtkWindow>::keep((adw_init(), GTK_WINDOW(adw_window_new())))) {
+    gtk_window_present(window().get());
+  }
+  ~ParentWindow() { close(); }
+  ParentWindow(const ParentWindow&) = delete;
+
+  void close() { gtk_window_destroy(window().get()); }
 };
 
 }  // namespace velmor::test

@@ -1,0 +1,166 @@
+#include "journeys/journey.h"
+
+#include "core/native_runtime.h"
+#include "support/in_page.h"
+#include "support/loop.h"
+#include "support/widgets.h"
+
+namespace velmor::test {
+namespace {
+
+/// The first widget on the screen that fits, in any window.
+template <class Fits>
+GtkWidget* onScreen(const Fits& fits) {
+  const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
+  for (GList* item = windows.get(); item; item = item->next) {
+    const auto shown = [&](GtkWidget* widget) { return gtk_widget_get_mapped(widget) && fits(widget); };
+    if (GtkWidget* found = findWidget(GTK_WIDGET(item->data), shown)) return found;
+  }
+  return nullptr;
+}
+
+std::string textOnScreen() {
+  std::string text;
+  onScreen([&](GtkWidget* widget) {
+    if (GTK_IS_LABEL(widget)) text += std::string("\n") + gtk_label_get_text(GTK_LABEL(widget));
+    return false;
+  });
+  return text;
+}
+
+/// Waits for the widget that fits.
+template <class Fits>
+GtkWidget* awaited(const std::string& what, const Fits& fits) {
+  GtkWidget* found = nullptr;
+  try {
+    runUntil([&] { return (found = onScreen(fits)) != nullptr; });
+  } catch (const std::runtime_error&) {
+    throw std::runtime_error("nobody sees " + what + ", but:" + textOnScreen());
+  }
+  return found;
+}
+
+bool isLabel(GtkWidget* widget, const std::string& text) {
+  return GTK_IS_LABEL(widget) && text == gtk_label_get_text(GTK_LABEL(widget));
+}
+
+bool isLabelledBy(GtkWidget* widget, GtkWidget* label) {
+  const GText difference(gtk_test_accessible_check_relation(
+      GTK_ACCESSIBLE(widget), GTK_ACCESSIBLE_RELATION_LABELLED_BY, label, nullptr));
+  return !difference;
+}
+
+}  // namespace
+
+Journey::Journey(PrivateKeyring::Start keyringAtStart) : keyring(keyringAtStart) {}
+
+Journey::~Journey() {
+  if (program_) quit();
+}
+
+Surroundings Journey::surroundings() {
+  return {.applicationId = "law.velmor.desktop.journey",
+          .dataFolder = data.path() / "program",
+          .keyringLabel = "Velmor.Law journey",
+          .http = {.proxy = sandbox.proxy, .authorities = sandbox.authority},
+          .web = {.proxy = sandbox.proxy,
+                  .certificate = [this](const auto& host) { return sandbox.certificate(host); }},
+          .googleInBrowser = false,
+          .networkState =
+              [this] {
+                auto network = std::make_unique<NetworkState>(connected_);
+                network_ = network.get();
+                return network;
+              },
+          .openOutside =
+              [this](const std::string& url) {
+                opened.push_back(url);
+                return true;
+              }};
+}
+
+void Journey::start() {
+  program_ = std::make_unique<DesktopApp>(surroundings());
+  auto* application = g_application_get_default();
+  GlibCheck error;
+  g_application_register(application, nullptr, error);
+  error.raise();
+  g_application_activate(application);
+}
+
+void Journey::quit() {
+  g_action_group_activate_action(G_ACTION_GROUP(g_application_get_default()), "quit", nullptr);
+  EXPECT_EQ(program_->run(0, nullptr), 0);
+  program_.reset();
+}
+
+void Journey::restart() {
+  quit();
+  start();
+}
+
+void Journey::connect(bool connected) {
+  connected_ = connected;
+  if (program_) network_->set(connected);
+}
+
+void Journey::type(const std::string& label, const std::string& text) const {
+  auto* name = awaited(label, [&](GtkWidget* widget) { return isLabel(widget, label); });
+  auto* entry = awaited("an entry for " + label, [&](GtkWidget* widget) {
+    return GTK_IS_EDITABLE(widget) && gtk_widget_is_sensitive(widget) && isLabelledBy(widget, name);
+  });
+  gtk_editable_set_text(GTK_EDITABLE(entry), text.c_str());
+}
+
+void Journey::press(const std::string& button) const {
+  auto* found = awaited(button, [&](GtkWidget* widget) {
+    return GTK_IS_BUTTON(widget) && gtk_widget_is_sensitive(widget) &&
+           findWidget(widget, [&](GtkWidget* part) { return isLabel(part, button); });
+  });
+  g_signal_emit_by_name(found, "clicked");
+}
+
+void Journey::sees(const std::string& text) const {
+  awaited(text, [&](GtkWidget* widget) { return isLabel(widget, text); });
+}
+
+GtkWidget* Journey::page() const {
+  return awaited("the page", [](GtkWidget* widget) {
+    return WEBKIT_IS_WEB_VIEW(widget) && NativeRuntime::shared().isReady();
+  });
+}
+
+void Journey::click(const std::string& button) const {
+  inPage(page(), "[...document.querySelectorAll('button')].find((each) => each.innerText === '" + button +
+                     "').click()");
+}
+
+void Journey::ask(const std::string& plugin, const std::string& method, const std::string& options) const {
+  askFromPage(page(), plugin, method, options);
+}
+std::string Journey::answer() const { return answerInPage(page()); }
+
+void Journey::reads(const std::string& text) const {
+  std::string shown;
+  try {
+    runUntil([&] {
+      shown = inPage(page(), "return document.body.innerText");
+      return shown.find(text) != std::string::npos;
+    });
+  } catch (const std::runtime_error&) {
+    throw std::runtime_error("the page does not say " + text + ", but:\n" + shown);
+  }
+}
+
+void Journey::signIn(const std::string& email, const std::string& password) {
+  type("Email", email);
+  type("Password", password);
+  press("Sign in");
+}
+
+void Journey::signOut() {
+  click("Sign out");
+  sees("Sign in to your Velmor.Law account.");
+}
+
+}  // namespace velmor::test

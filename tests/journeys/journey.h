@@ -1,0 +1,65 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "app/desktop_app.h"
+#include "support/private_keyring.h"
+#include "support/sandbox.h"
+#include "support/temporary_folder.h"
+#include "support/web_sheet.h"
+
+namespace velmor::test {
+
+/// A person at the real program, which runs in this process and knows only the sandbox. What lies in the data
+/// folder and the keyring outlives a restart. Every step waits until the person could take it.
+class Journey : public testing::Test {
+ protected:
+  explicit Journey(PrivateKeyring::Start keyringAtStart = PrivateKeyring::Start::unlocked);
+  ~Journey() override;
+
+  void start();
+  void quit();
+  void restart();
+  /// Switches the network on or off, also for the next start.
+  void connect(bool connected);
+
+  /// The entry that this label stands at.
+  void type(const std::string& label, const std::string& text) const;
+  void press(const std::string& button) const;
+  /// Text of the window itself, not of the page in it.
+  void sees(const std::string& text) const;
+  /// Presses a button of the page.
+  void click(const std::string& button) const;
+  /// Has the page call the program.
+  void ask(const std::string& plugin, const std::string& method, const std::string& options = "{}") const;
+  /// What the page got, as JSON; a failure is "Error: " and its text.
+  std::string answer() const;
+  /// Waits until the page shows the text.
+  void reads(const std::string& text) const;
+
+  /// The sheet over the main window.
+  SheetOver sheet() const { return SheetOver(program_->window()); }
+
+  void signIn(const std::string& email, const std::string& password = "Sandbox-Pass-1");
+  void signOut();
+
+  PrivateKeyring keyring;
+  Sandbox sandbox;
+  TemporaryFolder data;
+  /// Addresses that the program opened outside.
+  std::vector<std::string> opened;
+
+ private:
+  Surroundings surroundings();
+  GtkWidget* page() const;
+
+  bool connected_ = true;
+  NetworkState* network_ = nullptr;
+  std::unique_ptr<DesktopApp> program_;
+};
+
+}  // namespace velmor::test

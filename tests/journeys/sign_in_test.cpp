@@ -1,0 +1,100 @@
+#include "journeys/journey.h"
+#include "platform/crypto.h"
+
+using namespace velmor;
+using namespace velmor::test;
+
+namespace {
+
+class SignIn : public Journey {};
+
+/// Files below the folder that hold the text.
+std::vector<std::string> filesWith(const std::string& text, const std::filesystem::path& folder) {
+  std::vector<std::string> found;
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(folder)) {
+    if (!entry.is_regular_file()) continue;
+    std::stringstream content;
+    content << std::ifstream(entry.path()).rdbuf();
+    if (content.str().find(text) != std::string::npos) found.push_back(entry.path().filename());
+  }
+  return found;
+}
+
+}  // namespace
+
+TEST_F(SignIn, FollowsSigningUp) {
+  start();
+  press("Create an account");
+  type("Full name", "Nora New");
+  type("Email", "nora@firm.test");
+  type("New password", "Pass-Word-1");
+  type("Confirm password", "Pass-Word-1");
+  press("Create account");
+  sees("Enter the verification code sent to your email.");
+  type("Verification code", sandbox.codeFor("nora@firm.test"));
+  press("Verify email");
+  sees("Email verified. Sign in with your password.");
+  type("Password", "Pass-Word-1");
+  press("Sign in");
+  reads("Signed in");
+}
+
+TEST_F(SignIn, LastsUntilThePersonSignsOutAndThenLeavesNothing) {
+  start();
+  signIn("grace@example.test");
+  sees("Enter the verification code sent to your verified contact address.");
+  type("Verification code", sandbox.codeFor("+15555550100"));
+  press("Continue");
+  reads("Signed in");
+  restart();
+  reads("Signed in");
+
+  connect(false);
+  restart();
+  reads("Working offline");
+  connect(true);
+  reads("Signed in");
+
+  ask("VelmorAuth", "getSession");
+  const auto session = parseJson(answer());
+  const std::string owner = session.at("principal").at("userId");
+  const std::string accessToken = session.at("tokens").at("accessToken");
+  const std::string idToken = session.at("tokens").at("idToken");
+  const std::string refreshToken = keyring.secrets().at("refresh-token");
+  data.write("planted", accessToken + idToken + refreshToken);
+
+  signOut();
+  quit();
+  for (const auto& token : {accessToken, idToken, refreshToken}) {
+    EXPECT_EQ(filesWith(token, data.path()), std::vector<std::string>{"planted"});
+  }
+  auto kept = keyring.secrets();
+  EXPECT_EQ(kept.erase("key." + sha256Hex(owner)), 1U);
+  EXPECT_EQ(kept, (std::map<std::string, std::string>{{"logout-lock", "\1"}}));
+}
+
+TEST_F(SignIn, WorksAgainAfterRecoveringThePassword) {
+  start();
+  press("Forgot password?");
+  type("Email", "ada@example.test");
+  press("Send reset code");
+  sees("If this account can be recovered, a code has been sent to its verified contact address.");
+  type("Verification code", sandbox.codeFor("ada@example.test"));
+  type("New password", "New-Pass-2");
+  type("Confirm password", "New-Pass-2");
+  press("Reset password");
+  sees("Password reset. Sign in with your new password.");
+  type("Password", "New-Pass-2");
+  press("Sign in");
+  reads("Signed in");
+}
+
+TEST_F(SignIn, LeadsThroughAProvidersPage) {
+  start();
+  press("Continue with Apple");
+  sheet().closeSheet();
+  sees("Sign-in was cancelled.");
+  press("Continue with Google");
+  sheet().runInPage("Sign in with Google", "document.getElementById('continue').click()");
+  reads("Signed in");
+}
