@@ -69,12 +69,21 @@ Task<NativeSessionSnapshot> NativeAuthService::getSession(bool forceRefresh, std
     case AuthSessionPolicy::Read::sdk:
       break;
   }
-  const auto session =
-      co_await refresh_.join([this, forceRefresh, generation = generation_]() -> Task<NativeSessionSnapshot> {
-        co_return co_await refreshSession(forceRefresh, generation);
-      });
-  if (session.generation != generation_) throw NativeAuthFailure::sessionChanged();
-  co_return session;
+  co_return co_await sharedRefresh(forceRefresh);
+}
+
+Task<NativeSessionSnapshot> NativeAuthService::sharedRefresh(bool forceRefresh) {
+  try {
+    const auto session = co_await refresh_.join(
+        [this, forceRefresh, generation = generation_]() -> Task<NativeSessionSnapshot> {
+          co_return co_await refreshSession(forceRefresh, generation);
+        });
+    if (session.generation == generation_) co_return session;
+  } catch (const Cancelled&) {
+    // The end of the session cancels the refresh, but not those who wait for it.
+  }
+  co_await stopIfCancelled();
+  throw NativeAuthFailure::sessionChanged();
 }
 
 Task<NativeSessionSnapshot> NativeAuthService::refreshSession(bool forceRefresh, std::int64_t generation) {

@@ -140,6 +140,7 @@ Running<> NativeAuthService::endSession() {
   with_.fence.update(generation_, std::nullopt);
   refresh_.cancel();
   credentialFetch_.cancel();
+  std::exchange(signIn_, {}).cancel();
 
   with_.accounts.deactivate();
   with_.runtime.reset();

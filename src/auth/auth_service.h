@@ -129,6 +129,7 @@ class NativeAuthService : public Shared<NativeAuthService> {
   Task<> configureIdentityClient();
   Task<> setUpIdentityClient();
   bool identityClientReady() const { return configured_ && !identityNeedsReset_; }
+  Task<NativeSessionSnapshot> sharedRefresh(bool forceRefresh);
   Task<NativeSessionSnapshot> refreshSession(bool forceRefresh, std::int64_t generation);
   Task<NativeSessionSnapshot> readIdentityClient(bool forceRefresh, std::int64_t generation);
   Task<NativeSessionSnapshot> leaveSession();

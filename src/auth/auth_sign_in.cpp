@@ -60,12 +60,16 @@ Task<NativeAuthService::EmailProgress> NativeAuthService::attempt(AsyncFunction<
         // The identity client may have got further than its cancelled caller knows.
         if (cancelled) identityNeedsReset_ = true;
         if (identityNeedsReset_) spawn([this]() -> Task<> { co_await configureIdentityClient(); });
-        // Only a sign-out cancels an attempt that somebody still waits for.
-        if (cancelled) throw NativeAuthFailure::sessionChanged();
         co_return std::move(progress).value();
       });
   signIn_ = work;  // So that a sign-out can end it as well.
-  co_return co_await work;
+  try {
+    co_return co_await work;
+  } catch (...) {
+    // Only a sign-out cancels an attempt that somebody still waits for.
+    if (work.cancelled()) throw NativeAuthFailure::sessionChanged();
+    throw;
+  }
 }
 
 Task<std::int64_t> NativeAuthService::beginAuthMutation() {

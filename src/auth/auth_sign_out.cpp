@@ -17,7 +17,6 @@ Task<NativeSessionSnapshot> NativeAuthService::signOut(bool global, std::string 
   }
   auto push = NativePushRemoval::context(pushInstallationId, latestVerifiedIDToken_, expectedOwnerId,
                                          expectedGeneration);
-  std::exchange(signIn_, {}).cancel();
   const auto saved = endSession();
   if (push) {
     spawnLasting([push = std::move(*push), http = with_.http]() -> Task<> {

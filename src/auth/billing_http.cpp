@@ -87,8 +87,14 @@ Task<Bytes> NativeBillingHTTP::send(std::string method, std::string path, std::o
     request.headers.emplace_back("Content-Type", "application/json");
     request.body = bytesOf(Json(*body).dump());
   }
-  auto response = co_await ask(request, authorization, false);
-  if (response.status == 401) response = co_await ask(request, authorization, true);
+  const auto token = co_await tokenOf(authorization, false);
+  auto response = co_await ask(request, token);
+  if (response.status == 401) {
+    auto fresh = co_await tokenOf(authorization, true);
+    // The read may have joined one that was content with the token in hand.
+    if (fresh == token) fresh = co_await tokenOf(authorization, true);
+    response = co_await ask(request, fresh);
+  }
 
   const auto call = method + " " + path;
   if (tellsOfDeletion(call, response)) {
@@ -102,8 +108,7 @@ Task<Bytes> NativeBillingHTTP::send(std::string method, std::string path, std::o
   co_return std::move(response.body);
 }
 
-Task<HttpResponse> NativeBillingHTTP::ask(HttpRequest request, Authorization authorization,
-                                          bool forceRefresh) {
+Task<std::string> NativeBillingHTTP::tokenOf(Authorization authorization, bool forceRefresh) {
   requireCurrent(authorization);
   const auto session = co_await session_.read(forceRefresh);
   requireCurrent(authorization);
@@ -111,6 +116,10 @@ Task<HttpResponse> NativeBillingHTTP::ask(HttpRequest request, Authorization aut
                           session.principal && session.principal->userId == authorization.ownerId;
   const auto token = session.idToken.value_or("");
   if (!isExpected || token.empty()) throw NativeBillingFailure(Kind::accountChanged);
+  co_return token;
+}
+
+Task<HttpResponse> NativeBillingHTTP::ask(HttpRequest request, std::string token) {
   request.headers.emplace_back("Authorization", "Bearer " + token);
   co_return co_await http_.send(std::move(request), kLargestAnswer);
 }

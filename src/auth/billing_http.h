@@ -50,7 +50,8 @@ class NativeBillingHTTP : public Shared<NativeBillingHTTP> {
   Task<bool> erasureStatus(std::string proof);
 
  private:
-  Task<HttpResponse> ask(HttpRequest request, Authorization authorization, bool forceRefresh);
+  Task<std::string> tokenOf(Authorization authorization, bool forceRefresh);
+  Task<HttpResponse> ask(HttpRequest request, std::string token);
   void requireCurrent(const Authorization& authorization) const;
 
   HttpClient& http_;

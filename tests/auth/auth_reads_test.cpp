@@ -94,6 +94,17 @@ TEST_F(AuthReads, ARefreshThatASignOutOrSignInOvertakesChangesNothing) {
   EXPECT_EQ(fenceOwner(), "bert");
 }
 
+TEST_F(AuthReads, ASignOutInTheSameStepIsToldAsAChangeOfTheSession) {
+  const auto session = *fence.authorization();
+  const auto reading =
+      spawn([&]() -> Task<NativeSessionSnapshot> { co_return co_await service->getSession(); });
+  const auto leaving = spawn([&]() -> Task<NativeSessionSnapshot> {
+    co_return co_await service->signOut(false, session.ownerId, session.generation);
+  });
+  EXPECT_EQ(failureOf(reading), Kind::sessionChanged);
+  (void)await(leaving);
+}
+
 TEST_F(AuthReads, CredentialsAreKeptUntilTheyAreAboutToExpire) {
   identity.calls.clear();
   EXPECT_TRUE(await(service->getCredentials()).isAuthenticated);

@@ -104,6 +104,19 @@ TEST_F(AuthSignIn, ASignOutEndsAHostedSignInAndItsPage) {
   EXPECT_FALSE(identity.user);
 }
 
+TEST_F(AuthSignIn, ASignOutInTheSameStepIsToldAsAChangeOfTheSession) {
+  (void)await(signIn("anna"));
+  const auto session = *fence.authorization();
+  const auto arriving = spawn([&]() -> Task<NativeAuthService::EmailProgress> {
+    co_return co_await service->signIn("bert@velmor.test", "password", "form");
+  });
+  const auto leaving = spawn([&]() -> Task<NativeSessionSnapshot> {
+    co_return co_await service->signOut(false, session.ownerId, session.generation);
+  });
+  EXPECT_EQ(failureOf(arriving), Kind::sessionChanged);
+  (void)await(leaving);
+}
+
 TEST_F(AuthSignIn, ASignOutWinsAtEveryStepOfTheKeyring) {
   for (int step = 0;; ++step) {
     (void)await(signIn("anna"));

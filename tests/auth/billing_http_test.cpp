@@ -96,6 +96,18 @@ TEST_F(AccountApiTest, RepeatsARequestOnceWithANewToken) {
   EXPECT_EQ(requests().size(), 4U);
 }
 
+TEST_F(AccountApiTest, NeverRepeatsARequestWithTheRefusedToken) {
+  // The first forced read joins another one that finds the token still good.
+  std::vector<std::string> tokens;
+  onRead = [&](auto& session) {
+    if (tokens.size() == 1) session.idToken = tokens.front();
+    tokens.push_back(*session.idToken);
+  };
+  next({{"status", 401}});
+  EXPECT_EQ(await(api.get("/profile", owner)).at("given_name"), "Nora");
+  EXPECT_NE(requests()[0].at("bearer"), requests()[1].at("bearer"));
+}
+
 TEST_F(AccountApiTest, TakesNoTokenAlongARedirect) {
   next({{"status", 307}, {"headers", {{"Location", "https://app.velmor.test/"}}}});
   EXPECT_EQ(ask("GET", "/profile"), "307 " + kGeneral);
