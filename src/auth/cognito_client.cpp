@@ -256,6 +256,7 @@ Task<> CognitoClient::signOut(bool global) {
   }
   forgotten.value();
   if (!global) co_return;
+  (void)refreshToken.value();  // Without it nobody asked the provider.
   try {
     told.value();
   } catch (const TimedOut& late) {

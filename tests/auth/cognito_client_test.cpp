@@ -284,6 +284,10 @@ TEST_F(CognitoClientTest, ALockedKeyringSignsNobodyOutAndNobodyIn) {
   EXPECT_EQ(fault(restarted.auth.signIn("ada@example.test", kPassword, configuration_)), locked);
   keys_.refusesReading = keys_.refusesWriting = false;
   EXPECT_TRUE(await(restarted.auth.fetchTokens(false)));
+
+  // What could not be read cannot have ended the sessions elsewhere.
+  keys_.refusesReading = true;
+  EXPECT_EQ(fault(Program(*this).auth.signOut(true)), locked);
 }
 
 TEST_F(CognitoClientTest, BelongsToTheFirstConfiguration) {
