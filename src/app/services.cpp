@@ -18,7 +18,7 @@ Services::Services(const Surroundings& surroundings)
       vault(std::make_unique<OfflineVault>(surroundings.dataFolder / "VelmorDesktopOffline.v1", accounts,
                                            clock)),
       signInWindow(surroundings.web),
-      signInBrowser([open = surroundings.openOutside](const std::string& url) { open(url); }),
+      signInBrowser(surroundings.openOutside),
       identityProvider(
           http, principalKeys,
           {.google = surroundings.googleInBrowser ? static_cast<WebSignIn&>(signInBrowser) : signInWindow,

@@ -1,5 +1,7 @@
 #include "desktop/browser_sign_in.h"
 
+#include <stdexcept>
+
 #include "desktop/sheet.h"
 
 namespace velmor {
@@ -28,7 +30,7 @@ Task<std::string> BrowserSignIn::present(Page page) {
   const Sheet sheet(
       {.parent = page.parent, .title = "Sign in", .content = notice(), .width = 420, .height = 360},
       [&] { waiting.answer.fail(WebSignInClosed()); });
-  open_(page.url);
+  if (!open_(page.url)) throw std::runtime_error("no browser opens the sign-in page");
   co_return co_await waiting.answer.wait();
 }
 

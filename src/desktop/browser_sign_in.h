@@ -13,7 +13,8 @@ namespace velmor {
 /// The answer comes back as an address that the system opens with this program.
 class BrowserSignIn : public WebSignIn {
  public:
-  explicit BrowserSignIn(std::function<void(const std::string& url)> open) : open_(std::move(open)) {}
+  /// `open` says whether there was a browser to open the page.
+  explicit BrowserSignIn(std::function<bool(const std::string& url)> open) : open_(std::move(open)) {}
 
   Task<std::string> present(Page page) override;
 
@@ -26,7 +27,7 @@ class BrowserSignIn : public WebSignIn {
     Completion<std::string> answer;
   };
 
-  std::function<void(const std::string&)> open_;
+  std::function<bool(const std::string&)> open_;
   std::vector<Waiting*> waiting_;
 };
 

@@ -116,7 +116,11 @@ TEST_F(WebSignInWindowTest, TrustsNoCertificateThatTheRouteDoesNotName) {
 
 TEST_F(WebSignInTest, TheBrowsersAnswerComesBackAsAnOpenedAddress) {
   std::vector<std::string> opened;
-  BrowserSignIn browser([&](const std::string& url) { opened.push_back(url); });
+  bool hasBrowser = true;
+  BrowserSignIn browser([&](const std::string& url) {
+    opened.push_back(url);
+    return hasBrowser;
+  });
   EXPECT_FALSE(browser.deliver("velmorlaw://callback?state=mine"));
 
   const auto isMine = [](const std::string& address) { return address.ends_with("state=mine"); };
@@ -132,4 +136,7 @@ TEST_F(WebSignInTest, TheBrowsersAnswerComesBackAsAnOpenedAddress) {
   parent_.closeSheet();
   EXPECT_THROW(end(closed), WebSignInClosed);
   EXPECT_FALSE(browser.deliver("velmorlaw://callback?state=mine"));
+
+  hasBrowser = false;
+  EXPECT_THROW(end(present(browser, kLoginPage, isMine)), std::runtime_error);
 }
