@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "auth/from_keyring.h"
 #include "auth/session_policy.h"
 #include "core/notifications.h"
 #include "platform/crypto.h"
@@ -46,7 +47,7 @@ Task<NativeSessionSnapshot> NativeAuthService::localSnapshot(bool publish) {
   const auto turn = co_await turns_.next();
   while (principal_) {
     const auto generation = generation_;
-    const auto activated = co_await outcome(activate(principal_->userId));
+    const auto activated = co_await outcome(fromKeyring(with_.accounts.activateAccount(principal_->userId)));
     if (generation != generation_) continue;
     activated.value();
     const NativeSessionSnapshot session{
@@ -55,14 +56,6 @@ Task<NativeSessionSnapshot> NativeAuthService::localSnapshot(bool publish) {
     co_return session;
   }
   co_return signedOut();
-}
-
-Task<> NativeAuthService::activate(std::string ownerId) {
-  try {
-    co_await with_.accounts.activateAccount(std::move(ownerId));
-  } catch (const KeyringUnavailable&) {
-    throw NativeAuthFailure::keychain();
-  }
 }
 
 Task<NativeSessionSnapshot> NativeAuthService::commitTokens(NativeAuthTokens tokens, std::int64_t generation,
@@ -93,8 +86,8 @@ Task<NativeSessionSnapshot> NativeAuthService::adopt(NativeAuthTokens tokens, st
 /// Everything that can fail comes first, so that the session then changes in one step.
 Task<> NativeAuthService::admit(NativePrincipal owner, std::int64_t generation, bool isNewSignIn) {
   const auto digest = sha256Hex(owner.userId);
-  co_await erasures_.finish(digest);
-  co_await activate(owner.userId);
+  co_await fromKeyring(erasures_.finish(digest));
+  co_await fromKeyring(with_.accounts.activateAccount(owner.userId));
   co_await saved_.remember(owner);
   if (!mayCommit(generation, isNewSignIn) || erasures_.contains(digest)) {
     throw NativeAuthFailure::sessionChanged();

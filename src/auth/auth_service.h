@@ -119,7 +119,6 @@ class NativeAuthService : public Shared<NativeAuthService> {
   Task<> undoAdmission(NativePrincipal owner);
   NativeSessionSnapshot enterSession(const NativeAuthTokens& tokens, bool isNewSignIn);
   Running<> endSession();
-  Task<> activate(std::string ownerId);
   Task<NativeSessionSnapshot> localSnapshot(bool publish);
   NativeSessionSnapshot signedOut() const { return {.generation = generation_}; }
   std::optional<std::string> ownerId() const;

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "core/auth_failure.h"
+#include "auth/from_keyring.h"
 
 namespace velmor {
 namespace {
@@ -13,11 +13,7 @@ constexpr std::chrono::seconds kReserve{60};
 }  // namespace
 
 Task<> IdentitySession::begin(std::string refreshToken, UserPoolTokens tokens) {
-  try {
-    co_await keys_.store(bytesOf(refreshToken), kItem);
-  } catch (const KeyringUnavailable&) {
-    throw NativeAuthFailure::keychain();
-  }
+  co_await fromKeyring(keys_.store(bytesOf(refreshToken), kItem));
   loaded_ = true;
   refreshToken_ = std::move(refreshToken);
   renew(*refreshToken_, std::move(tokens));
@@ -27,21 +23,12 @@ Task<> IdentitySession::end() {
   loaded_ = true;
   refreshToken_.reset();
   tokens_.reset();
-  try {
-    co_await keys_.remove(kItem);
-  } catch (const KeyringUnavailable&) {
-    throw NativeAuthFailure::keychain();
-  }
+  co_await fromKeyring(keys_.remove(kItem));
 }
 
 Task<std::optional<std::string>> IdentitySession::refreshToken() {
   if (loaded_) co_return refreshToken_;
-  std::optional<Bytes> item;
-  try {
-    item = co_await keys_.load(kItem);
-  } catch (const KeyringUnavailable&) {
-    throw NativeAuthFailure::keychain();
-  }
+  const auto item = co_await fromKeyring(keys_.load(kItem));
   // Whatever began or ended the session meanwhile knows better.
   if (!loaded_ && item) refreshToken_ = textOf(*item);
   loaded_ = true;

@@ -3,7 +3,7 @@
 #include <string_view>
 #include <utility>
 
-#include "core/auth_failure.h"
+#include "auth/from_keyring.h"
 
 namespace velmor {
 namespace {
@@ -37,26 +37,18 @@ Task<> AuthPrincipalStore::setLogoutLocked(bool locked) {
 }
 
 Task<AuthPrincipalStore::Value> AuthPrincipalStore::read(std::string item) {
-  try {
-    co_return known_[item] = co_await keys_.load(item);
-  } catch (const KeyringUnavailable&) {
-    known_.erase(item);
-    throw NativeAuthFailure::keychain();
-  }
+  known_.erase(item);
+  co_return known_[item] = co_await fromKeyring(keys_.load(item));
 }
 
 Task<> AuthPrincipalStore::write(std::string item, Value value) {
   const auto known = known_.find(item);
   if (known != known_.end() && known->second == value) co_return;
   known_.erase(item);
-  try {
-    if (value) {
-      co_await keys_.store(*value, item);
-    } else {
-      co_await keys_.remove(item);
-    }
-  } catch (const KeyringUnavailable&) {
-    throw NativeAuthFailure::keychain();
+  if (value) {
+    co_await fromKeyring(keys_.store(*value, item));
+  } else {
+    co_await fromKeyring(keys_.remove(item));
   }
   known_[item] = std::move(value);
 }
