@@ -99,11 +99,8 @@ void NativeAuthenticationFlow::perform(AsyncFunction<void()> operation) {
 }
 
 Task<> NativeAuthenticationFlow::run(AsyncFunction<void()> operation) {
-  if (!cancelled_) {
-    const auto result = co_await outcome(operation());
-    const bool dropped = (co_await currentStop()).stop_requested();
-    if (!result.succeeded() && !dropped) show(result.failure());
-  }
+  const auto result = co_await outcome(operation());
+  if (!result.succeeded() && !cancelled_) show(result.failure());
   form_.busy = false;
   tellListener();
 }
