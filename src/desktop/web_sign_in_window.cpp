@@ -24,7 +24,14 @@ class SignInPage {
 
  private:
   void connectSignals();
+  template <class Signature>
+  void on(gpointer object, const char* signal, std::function<Signature> handler) {
+    connections_.push_back(connectWhile<Signature>(object, signal, std::move(handler)));
+  }
+  gboolean decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type);
+  bool isEnd(const GError* error) const;
   void showPlace();
+  void showProgress();
   bool mayGo(const std::string& url);
   void end(Outcome<std::string> outcome) {
     answer_.settle(std::move(outcome));
@@ -76,54 +83,55 @@ SignInPage::~SignInPage() {
 }
 
 void SignInPage::connectSignals() {
-  connections_.push_back(connectWhile<void(WebKitNetworkSession*, WebKitDownload*)>(
-      session_.get(), "download-started",
-      [](auto*, WebKitDownload* download) { webkit_download_cancel(download); }));
-  const auto on = [this]<class Signature>(const char* signal, std::function<Signature> handler) {
-    connections_.push_back(connectWhile<Signature>(view_.get(), signal, std::move(handler)));
-  };
-  on("decide-policy",
-     std::function<gboolean(WebKitWebView*, WebKitPolicyDecision*, WebKitPolicyDecisionType)>(
-         [this](auto*, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) -> gboolean {
-           if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE) return FALSE;
-           auto* action = webkit_navigation_policy_decision_get_navigation_action(
-               WEBKIT_NAVIGATION_POLICY_DECISION(decision));
-           const char* url = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
-           if (type == WEBKIT_POLICY_DECISION_TYPE_NAVIGATION_ACTION && mayGo(url)) return FALSE;
-           webkit_policy_decision_ignore(decision);
-           return TRUE;
-         }));
-  on("load-changed",
-     std::function<void(WebKitWebView*, WebKitLoadEvent)>([this](auto*, WebKitLoadEvent event) {
-       if (event != WEBKIT_LOAD_COMMITTED) return;
-       showPlace();
-       appeared_.resolve();
-     }));
-  on("load-failed",
-     std::function<gboolean(WebKitWebView*, WebKitLoadEvent, const char*, GError*)>(
-         [this](auto*, auto, auto*, GError* error) -> gboolean {
-           // The page stays when it is left for nothing that can be shown. Without a page yet, that is what a
-           // proxy's refusal looks like.
-           const bool stays = error->domain == WEBKIT_POLICY_ERROR && appeared_.settled();
-           if (!stays && !g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED)) {
-             fail(WebSignInUnreachable());
-           }
-           return TRUE;
-         }));
-  on("load-failed-with-tls-errors",
-     std::function<gboolean(WebKitWebView*, const char*, GTlsCertificate*, GTlsCertificateFlags)>(
-         [this](auto*, auto*, auto*, auto) -> gboolean {
-           fail(WebSignInUnreachable());
-           return TRUE;
-         }));
-  on("web-process-terminated", std::function<void(WebKitWebView*, WebKitWebProcessTerminationReason)>(
-                                   [this](auto*, auto) { fail(WebSignInUnreachable()); }));
-  on("notify::estimated-load-progress",
-     std::function<void(WebKitWebView*, GParamSpec*)>([this](WebKitWebView* view, auto*) {
-       const double done = webkit_web_view_get_estimated_load_progress(view);
-       gtk_progress_bar_set_fraction(GTK_PROGRESS_BAR(progress_), done);
-       gtk_widget_set_visible(progress_, done < 1);
-     }));
+  using View = WebKitWebView;
+  on<void(WebKitNetworkSession*, WebKitDownload*)>(
+      session_.get(), "download-started", [](auto*, auto* download) { webkit_download_cancel(download); });
+  on<gboolean(View*, WebKitPolicyDecision*, WebKitPolicyDecisionType)>(
+      view_.get(), "decide-policy",
+      [this](auto*, auto* decision, auto type) { return decide(decision, type); });
+  on<void(View*, WebKitLoadEvent)>(view_.get(), "load-changed", [this](auto*, auto event) {
+    if (event != WEBKIT_LOAD_COMMITTED) return;
+    showPlace();
+    appeared_.resolve();
+  });
+  on<void(View*, GParamSpec*)>(view_.get(), "notify::estimated-load-progress",
+                               [this](auto*, auto*) { showProgress(); });
+
+  on<gboolean(View*, WebKitLoadEvent, const char*, GError*)>(view_.get(), "load-failed",
+                                                             [this](auto*, auto, auto*, auto* error) {
+                                                               if (isEnd(error)) fail(WebSignInUnreachable());
+                                                               return TRUE;
+                                                             });
+  on<gboolean(View*, const char*, GTlsCertificate*, GTlsCertificateFlags)>(
+      view_.get(), "load-failed-with-tls-errors", [this](auto&&...) {
+        fail(WebSignInUnreachable());
+        return TRUE;
+      });
+  on<void(View*, WebKitWebProcessTerminationReason)>(view_.get(), "web-process-terminated",
+                                                     [this](auto&&...) { fail(WebSignInUnreachable()); });
+}
+
+gboolean SignInPage::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) {
+  if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE) return FALSE;
+  auto* action =
+      webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision));
+  const char* url = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
+  if (type == WEBKIT_POLICY_DECISION_TYPE_NAVIGATION_ACTION && mayGo(url)) return FALSE;
+  webkit_policy_decision_ignore(decision);
+  return TRUE;
+}
+
+/// The page stays when it is left for nothing that can be shown. Without a page yet, that is what a proxy's
+/// refusal looks like.
+bool SignInPage::isEnd(const GError* error) const {
+  const bool stays = error->domain == WEBKIT_POLICY_ERROR && appeared_.settled();
+  return !stays && !g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED);
+}
+
+void SignInPage::showProgress() {
+  const double done = webkit_web_view_get_estimated_load_progress(view_.get());
+  gtk_progress_bar_set_fraction(GTK_PROGRESS_BAR(progress_), done);
+  gtk_widget_set_visible(progress_, done < 1);
 }
 
 void SignInPage::showPlace() {
