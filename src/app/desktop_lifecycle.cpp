@@ -14,7 +14,7 @@ constexpr auto kInterval = 10min;
 DesktopLifecycle::~DesktopLifecycle() {
   configuring_.cancel();
   timer_.cancel();
-  refresh_.cancel();
+  if (refresh_) refresh_->cancel();
 }
 
 void DesktopLifecycle::start() {
@@ -45,15 +45,9 @@ Task<> DesktopLifecycle::refreshRegularly() {
 }
 
 void DesktopLifecycle::requestRefresh() {
-  if (refreshing_ || !with_.network.connected()) return;
-  refreshing_ = true;
-  refresh_ = spawn([this]() -> Task<> {
-    co_await outcome(refresh());
-    co_await stopIfCancelled();
-    refreshing_ = false;
-  });
+  const bool refreshes = refresh_ && !refresh_->ended();
+  if (refreshes || !with_.network.connected()) return;
+  refresh_ = spawn([&auth = with_.auth]() -> Task<> { co_await auth.getSession(); });
 }
-
-Task<> DesktopLifecycle::refresh() { co_await with_.auth.getSession(); }
 
 }  // namespace velmor

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <memory>
+#include <optional>
 #include <vector>
 
 #include "auth/auth_service.h"
@@ -32,15 +32,13 @@ class DesktopLifecycle {
 
  private:
   void networkChanged(bool connected);
-  Task<> refresh();
   Task<> refreshRegularly();
 
   Collaborators with_;
   std::vector<Observer> observers_;
   Running<> configuring_;
   Running<> timer_;
-  Running<> refresh_;
-  bool refreshing_ = false;
+  std::optional<Running<>> refresh_;
 };
 
 }  // namespace velmor

@@ -58,20 +58,18 @@ class Completion {
     template <class Promise>
     bool await_suspend(std::coroutine_handle<Promise> waiting) {
       if (state_->outcome) return false;
-      const std::stop_token stop = waiting.promise().stop;
-      if (cancellable_ && stop.stop_requested()) {
-        cancelled_ = true;
-        return false;
-      }
+      if (cancellable_) stop_ = waiting.promise().stop;
+      if (stop_.stop_requested()) return false;
       waiting_ = waiting;
       state_->waits.push_back(this);
-      if (cancellable_) onCancel_.emplace(stop, Cancel{this});
+      onCancel_.emplace(stop_, Cancel{this});
       return true;
     }
 
     T await_resume() {
       onCancel_.reset();
-      if (cancelled_) throw Cancelled();
+      // Even if the result was on its way by then: whoever cancels a task may be gone.
+      if (stop_.stop_requested()) throw Cancelled();
       if constexpr (std::is_void_v<T>) {
         state_->outcome->value();
       } else {
@@ -87,16 +85,14 @@ class Completion {
     struct Cancel {
       Wait* wait;
       void operator()() const {
-        // No longer listed: the result is already on its way to this waiter.
-        if (std::erase(wait->state_->waits, wait) == 0) return;
-        wait->cancelled_ = true;
-        wait->wake();
+        // No longer listed: the waiter is already waking.
+        if (std::erase(wait->state_->waits, wait) != 0) wait->wake();
       }
     };
 
     std::shared_ptr<State> state_;
     bool cancellable_;
-    bool cancelled_ = false;
+    std::stop_token stop_;
     std::coroutine_handle<> waiting_;
     std::optional<std::stop_callback<Cancel>> onCancel_;
   };

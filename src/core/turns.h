@@ -25,7 +25,8 @@ class Turns {
       try {
         co_await called.wait();
       } catch (...) {
-        called.fail(std::current_exception());  // So that the turn goes to the one behind.
+        // The turn goes to the one behind, also when it had just come.
+        if (!called.fail(std::current_exception())) pass();
         throw;
       }
     }

@@ -109,6 +109,20 @@ TEST(Spawn, CancellingCutsTheWaitOfAnAwaitedCallAndStays) {
   EXPECT_THROW(await(running), Cancelled);
 }
 
+TEST(Spawn, CancellingWinsOverAResultThatIsOnItsWay) {
+  const Completion<> gate;
+  bool wentOn = false;
+  auto running = spawn([&]() -> Task<> {
+    co_await gate.wait();
+    wentOn = true;
+  });
+  runReady();
+  gate.resolve();
+  running.cancel();
+  runUntil([&] { return running.ended(); });
+  EXPECT_FALSE(wentOn);
+}
+
 TEST(Spawn, CancellingOneWaiterLeavesTheSharedTaskAndOtherWaiters) {
   const Completion<> gate;
   const auto shared = spawn([gate]() -> Task<std::string> {
@@ -199,6 +213,18 @@ TEST(Turns, LetOneAtATimeThroughInOrderAndSkipWhoGaveUp) {
   gate.resolve();
   runUntil([&] { return third.ended(); });
   EXPECT_EQ(order, (std::vector{1, -1, 3, -3}));
+}
+
+TEST(Turns, PassOnATurnThatCameAsItsTaskGaveUp) {
+  Turns turns;
+  auto first = await(turns.next());
+  const auto ask = [&turns]() -> Task<> { (void)co_await turns.next(); };
+  auto second = spawn(ask);
+  const auto third = spawn(ask);
+  runReady();
+  first.reset();
+  second.cancel();
+  EXPECT_NO_THROW(await(third));
 }
 
 TEST(Bound, AStaleGuardWinsOverTheOutcome) {

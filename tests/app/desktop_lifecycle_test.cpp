@@ -1,0 +1,63 @@
+#include "app/desktop_lifecycle.h"
+
+#include <optional>
+
+#include "platform/sleep.h"
+#include "support/session_fixture.h"
+
+using namespace velmor;
+using namespace velmor::test;
+using namespace std::chrono_literals;
+
+namespace {
+
+class Lifecycle : public SessionTest {
+ protected:
+  Lifecycle() {
+    (void)await(signIn());
+    lifecycle->start();
+    runReady();
+    identity.calls.clear();
+  }
+  auto refreshes() const { return identity.count("fetchTokens"); }
+
+  NetworkState network;
+  NativeUpdates updates;
+  std::optional<DesktopLifecycle> lifecycle{
+      DesktopLifecycle::Collaborators{*service, updates, network, clock}};
+};
+
+}  // namespace
+
+TEST_F(Lifecycle, KeepsTheSessionFreshOneRefreshAtATime) {
+  identity.hold();
+  notify(SystemDidWake{});
+  runReady();
+  clock.turn(10min);
+  runReady();
+  EXPECT_EQ(refreshes(), 1);
+  identity.release();
+  runReady();
+  clock.turn(10min);
+  runReady();
+  EXPECT_EQ(refreshes(), 2);
+}
+
+TEST_F(Lifecycle, FollowsTheNetwork) {
+  network.set(false);
+  runReady();
+  lifecycle->requestRefresh();
+  runReady();
+  EXPECT_EQ(refreshes(), 0);
+  EXPECT_EQ(state(), "offline");
+  network.set(true);
+  runReady();
+  EXPECT_EQ(state(), "signedIn");
+}
+
+TEST_F(Lifecycle, MayEndAsItsTimerGoesOff) {
+  clock.turn(10min);
+  lifecycle.reset();
+  runReady();
+  EXPECT_EQ(refreshes(), 0);
+}
