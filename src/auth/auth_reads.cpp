@@ -73,17 +73,19 @@ Task<NativeSessionSnapshot> NativeAuthService::getSession(bool forceRefresh, std
 }
 
 Task<NativeSessionSnapshot> NativeAuthService::sharedRefresh(bool forceRefresh) {
+  const GenerationGuard asked{generation_};
   try {
-    const auto session = co_await refresh_.join(
-        [this, forceRefresh, generation = generation_]() -> Task<NativeSessionSnapshot> {
-          co_return co_await refreshSession(forceRefresh, generation);
-        });
-    if (session.generation == generation_) co_return session;
+    const auto session = co_await refresh_.join([=, this]() -> Task<NativeSessionSnapshot> {
+      co_return co_await refreshSession(forceRefresh, asked.expected);
+    });
+    // One that found the session over gives what came after it.
+    GenerationGuard{generation_, session.generation}.requireCurrent();
+    co_return session;
   } catch (const Cancelled&) {
-    // The end of the session cancels the refresh, but not those who wait for it.
+    // Whatever ended the session cancelled the refresh, but not those who wait for it.
+    asked.requireCurrent();
+    throw;
   }
-  co_await stopIfCancelled();
-  throw NativeAuthFailure::sessionChanged();
 }
 
 Task<NativeSessionSnapshot> NativeAuthService::refreshSession(bool forceRefresh, std::int64_t generation) {
