@@ -2,9 +2,9 @@
 
 #include <utility>
 
-#include "auth/from_keyring.h"
 #include "auth/session_policy.h"
 #include "core/notifications.h"
+#include "identity/from_keyring.h"
 #include "platform/crypto.h"
 
 namespace velmor {

@@ -7,9 +7,6 @@
 #include <string>
 #include <variant>
 
-#include "auth/cognito_auth_client.h"
-#include "auth/cognito_configuration.h"
-#include "auth/ongoing.h"
 #include "auth/pending_erasures.h"
 #include "auth/push_removal.h"
 #include "auth/saved_session.h"
@@ -19,9 +16,12 @@
 #include "core/auth_failure.h"
 #include "core/bound.h"
 #include "core/native_runtime.h"
+#include "core/ongoing.h"
 #include "core/shared.h"
 #include "core/single_flight.h"
 #include "core/turns.h"
+#include "identity/cognito_auth_client.h"
+#include "identity/cognito_configuration.h"
 #include "vault/mobile_account_coordinator.h"
 
 namespace velmor {
@@ -124,7 +124,7 @@ class NativeAuthService : public Shared<NativeAuthService> {
   std::optional<std::string> ownerId() const;
   bool mayCommit(std::int64_t generation, bool isNewSignIn) const;
 
-  // auth_reads.cpp
+  // auth_service_reads.cpp
   Task<> configureIdentityClient();
   Task<> setUpIdentityClient();
   bool identityClientReady() const { return configured_ && !identityNeedsReset_; }
@@ -136,7 +136,7 @@ class NativeAuthService : public Shared<NativeAuthService> {
   Task<NativeCredentialSnapshot> fetchCredentials(bool forceRefresh);
   void noteNetwork(std::optional<bool> offline);
 
-  // auth_sign_in.cpp
+  // auth_service_sign_in.cpp
   Task<EmailProgress> attempt(AsyncFunction<EmailProgress()> steps);
   Task<std::int64_t> beginAuthMutation();
   Task<Ongoing::Span> beginOwnerOperation(std::string expectedOwnerId, std::int64_t expectedGeneration);
@@ -145,7 +145,7 @@ class NativeAuthService : public Shared<NativeAuthService> {
   Task<NativeSessionSnapshot> adoptNewUser(std::int64_t generation);
   Task<NativeSessionSnapshot> readNewUser(std::int64_t generation);
 
-  Task<> erase(std::string owner);  // auth_sign_out.cpp
+  Task<> erase(std::string owner);  // auth_service_sign_out.cpp
 
   struct PendingChallenge {
     std::string flowID;

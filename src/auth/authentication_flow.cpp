@@ -2,12 +2,12 @@
 
 #include <utility>
 
-#include "auth/identity_error.h"
-#include "auth/ui_error.h"
 #include "core/auth_failure.h"
 #include "core/build_settings.h"
 #include "core/identifiers.h"
 #include "core/text.h"
+#include "identity/identity_error.h"
+#include "identity/ui_error.h"
 
 namespace velmor {
 namespace {

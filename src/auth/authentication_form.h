@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "auth/sign_in.h"
+#include "identity/sign_in.h"
 
 namespace velmor {
 

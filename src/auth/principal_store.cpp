@@ -3,7 +3,7 @@
 #include <string_view>
 #include <utility>
 
-#include "auth/from_keyring.h"
+#include "identity/from_keyring.h"
 
 namespace velmor {
 namespace {

@@ -4,28 +4,10 @@
 #include <optional>
 #include <string>
 
-#include "core/clock.h"
 #include "core/json.h"
+#include "identity/credentials.h"
 
 namespace velmor {
-
-/// The signed-in user. `userId` is the owner id of everything bound to an account.
-struct NativePrincipal {
-  std::string userId;
-  std::string username;
-  bool operator==(const NativePrincipal&) const = default;
-  Json payload() const;
-};
-
-/// Temporary cloud credentials.
-struct NativeCredentials {
-  std::string accessKeyId;
-  std::string secretAccessKey;
-  std::string sessionToken;
-  Clock::Date expiration;
-  bool operator==(const NativeCredentials&) const = default;
-  Json payload() const;
-};
 
 /// The session as seen at one moment. "offline" is a remembered user without tokens and is not signed in.
 struct NativeSessionSnapshot {
@@ -38,13 +20,6 @@ struct NativeSessionSnapshot {
   std::int64_t generation = 0;
   bool operator==(const NativeSessionSnapshot&) const = default;
   /// The form for the page; absent values are left out.
-  Json payload() const;
-};
-
-struct NativeCredentialSnapshot {
-  std::string identityId;
-  bool isAuthenticated = false;
-  NativeCredentials credentials;
   Json payload() const;
 };
 

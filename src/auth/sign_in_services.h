@@ -7,8 +7,8 @@
 #include <variant>
 
 #include "auth/session.h"
-#include "auth/sign_in.h"
 #include "core/task.h"
+#include "identity/sign_in.h"
 #include "platform/gobject.h"
 
 namespace velmor {

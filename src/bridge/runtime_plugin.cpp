@@ -1,10 +1,10 @@
-#include "auth/cognito_configuration.h"
 #include "bridge/page_host.h"
 #include "bridge/shell_plugins.h"
 #include "core/build_settings.h"
 #include "core/desktop_failure.h"
 #include "core/desktop_policy.h"
 #include "core/native_runtime.h"
+#include "identity/cognito_configuration.h"
 
 namespace velmor {
 namespace {

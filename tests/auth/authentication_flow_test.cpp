@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "auth/identity_error.h"
-#include "auth/ui_error.h"
 #include "core/auth_failure.h"
+#include "identity/identity_error.h"
+#include "identity/ui_error.h"
 #include "support/fake_sign_in_services.h"
 
 using namespace velmor;

@@ -3,7 +3,7 @@
 #include <adwaita.h>
 #include <gtest/gtest.h>
 
-#include "auth/ui_error.h"
+#include "identity/ui_error.h"
 #include "support/authentication_form.h"
 #include "support/fake_sign_in_services.h"
 #include "support/picture.h"

@@ -7,9 +7,9 @@
 #include <utility>
 #include <vector>
 
-#include "auth/identity_client.h"
 #include "core/clock.h"
 #include "core/completion.h"
+#include "identity/identity_client.h"
 #include "platform/crypto.h"
 
 namespace velmor::test {

@@ -3,8 +3,8 @@
 #include <memory>
 #include <string>
 
-#include "auth/cognito_client.h"
 #include "desktop/web_sign_in_window.h"
+#include "identity/cognito_client.h"
 #include "support/sandbox.h"
 #include "support/session_fixture.h"
 

@@ -1,0 +1,95 @@
+#include "identity/identity_provider.h"
+
+#include <map>
+#include <string_view>
+#include <utility>
+
+#include "identity/identity_error.h"
+#include "platform/http_failure.h"
+
+namespace velmor {
+namespace {
+
+using Kind = IdentityClientError::Kind;
+using Reason = IdentityServiceReason;
+
+constexpr std::uint64_t kLargestAnswer = 262'144;
+constexpr std::chrono::seconds kTimeLimit{20};
+
+Reason reasonFor(std::string_view type) {
+  static const std::map<std::string_view, Reason> kReasons = {
+      {"UserNotFoundException", Reason::userNotFound},
+      {"UserNotConfirmedException", Reason::userNotConfirmed},
+      {"UsernameExistsException", Reason::usernameExists},
+      {"AliasExistsException", Reason::aliasExists},
+      {"CodeDeliveryFailureException", Reason::codeDeliveryFailure},
+      {"CodeMismatchException", Reason::codeMismatch},
+      {"ExpiredCodeException", Reason::codeExpired},
+      {"InvalidPasswordException", Reason::invalidPassword},
+      {"PasswordHistoryPolicyViolationException", Reason::invalidPassword},
+      {"LimitExceededException", Reason::limitExceeded},
+      {"TooManyFailedAttemptsException", Reason::failedAttemptsLimitExceeded},
+      {"TooManyRequestsException", Reason::requestLimitExceeded},
+      {"ThrottlingException", Reason::requestLimitExceeded},
+      {"PasswordResetRequiredException", Reason::passwordResetRequired},
+  };
+  const auto found = kReasons.find(type);
+  return found == kReasons.end() ? Reason::other : found->second;
+}
+
+/// The provider's messages may repeat what a person typed, so only the type is kept.
+IdentityClientError refusal(int status, const Json& answer) {
+  auto type = optionalText(answer, "__type").value_or("HTTP " + std::to_string(status));
+  type.erase(0, type.find('#') + 1);  // Some operations put a name space before it.
+  const auto reason = status == 429 ? Reason::requestLimitExceeded : reasonFor(type);
+  return {type == "NotAuthorizedException" ? Kind::notAuthorized : Kind::service, type, reason};
+}
+
+IdentityClientError outOfReach(const HttpFailure& failure) {
+  const bool network =
+      failure.kind() != HttpFailure::Kind::tls && failure.kind() != HttpFailure::Kind::tooLarge;
+  return {Kind::service, failure.text(), network ? Reason::network : Reason::other};
+}
+
+Json readAnswer(const HttpResponse& response) {
+  if (response.body.empty()) return Json::object();
+  try {
+    return parseJson(textOf(response.body));
+  } catch (const Json::exception&) {
+    return Json();
+  }
+}
+
+}  // namespace
+
+Task<Json> IdentityProvider::call(std::string url, std::string operation, Json question) {
+  co_return co_await send(
+      {.method = "POST",
+       .url = std::move(url),
+       .headers = {{"Content-Type", "application/x-amz-json-1.1"}, {"X-Amz-Target", std::move(operation)}},
+       .body = bytesOf(question.dump()),
+       .timeLimit = kTimeLimit});
+}
+
+Task<Json> IdentityProvider::submit(std::string url, std::string form) {
+  co_return co_await send({.method = "POST",
+                           .url = std::move(url),
+                           .headers = {{"Content-Type", "application/x-www-form-urlencoded"}},
+                           .body = bytesOf(form),
+                           .timeLimit = kTimeLimit});
+}
+
+Task<Json> IdentityProvider::send(HttpRequest request) {
+  HttpResponse response;
+  try {
+    response = co_await http_.send(std::move(request), kLargestAnswer);
+  } catch (const HttpFailure& failure) {
+    throw outOfReach(failure);
+  }
+  auto answer = readAnswer(response);
+  if (response.status != 200) throw refusal(response.status, answer);
+  if (!answer.is_object()) throw IdentityClientError(Kind::unknown, "not an answer of the identity provider");
+  co_return answer;
+}
+
+}  // namespace velmor

@@ -1,0 +1,301 @@
+#include "identity/cognito_client.h"
+
+#include <gtest/gtest.h>
+
+#include "core/auth_failure.h"
+#include "desktop/web_sign_in_window.h"
+#include "identity/cognito_auth_client.h"
+#include "identity/identity_error.h"
+#include "identity/ui_error.h"
+#include "platform/files.h"
+#include "support/fake_clock.h"
+#include "support/fake_key_store.h"
+#include "support/sandbox.h"
+#include "support/web_sheet.h"
+
+using namespace velmor;
+using namespace velmor::test;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto kPassword = "Sandbox-Pass-1";
+
+/// The program's half of signing in, against the sandbox.
+class CognitoClientTest : public testing::Test {
+ protected:
+  /// The program, started anew over the same keyring.
+  struct Program {
+    explicit Program(CognitoClientTest& test)
+        : http({.proxy = test.sandbox_.proxy, .authorities = test.sandbox_.authority},
+               HttpClient::Cookies::refused, test.clock_),
+          client(http, test.keys_, {.google = test.pages_, .apple = test.pages_}, test.clock_),
+          auth(client) {
+      auth.configure(test.configuration_);
+    }
+    HttpClient http;
+    CognitoClient client;
+    NativeCognitoAuthClient auth;
+  };
+
+  /// What the person reads when the step fails; empty when it succeeds.
+  template <class T>
+  std::string fault(Task<T> step) {
+    try {
+      if constexpr (std::is_void_v<T>) {
+        await(std::move(step));
+      } else {
+        (void)await(std::move(step));
+      }
+      return "";
+    } catch (const NativeAuthUIError& error) {
+      return error.code();
+    } catch (...) {
+      if (AuthBridgeValues::isNetworkError(std::current_exception())) return "network";
+      if (AuthBridgeValues::isSessionExpired(std::current_exception())) return "expired";
+      return userText(std::current_exception(), "other");
+    }
+  }
+
+  /// The sandbox's answer to the next requests that `at` names.
+  void next(const char* at, Json answer, int times = 1) {
+    answer["at"] = at;
+    answer["times"] = times;
+    sandbox_.ask("POST", "/failures", answer);
+  }
+
+  std::optional<NativeAuthChallenge> signIn(const std::string& email,
+                                            const std::string& password = kPassword) {
+    return await(program_.auth.signIn(email, password, configuration_)).challenge;
+  }
+
+  const NativeCognitoConfiguration configuration_ = NativeCognitoConfiguration::parse(
+      textOf(readFile(VELMOR_SOURCE "/resources/MobileConfiguration.json", 65'536)));
+  Sandbox sandbox_;
+  FakeKeyStore keys_;
+  FakeClock clock_;
+  WebSignInWindow pages_{{.proxy = sandbox_.proxy,
+                          .certificate = [this](const auto& host) { return sandbox_.certificate(host); }}};
+  Program program_{*this};
+};
+
+}  // namespace
+
+TEST_F(CognitoClientTest, SignsUpConfirmsSignsInAndStaysSignedIn) {
+  auto& auth = program_.auth;
+  const std::string email = "new+client@firm.test";
+  EXPECT_FALSE(await(auth.signUp(email, kPassword, "Nora New", configuration_)));
+  EXPECT_EQ(fault(auth.signIn(email, kPassword, configuration_)), "UserNotConfirmedException");
+  EXPECT_EQ(fault(auth.confirmSignUp(email, "000000", configuration_)), "CodeMismatchException");
+  await(auth.resendSignUpCode(email, configuration_));
+  await(auth.confirmSignUp(email, sandbox_.codeFor(email), configuration_));
+  EXPECT_EQ(signIn(email), std::nullopt);
+
+  const auto tokens = await(auth.fetchTokens(false));
+  EXPECT_EQ(tokens->attributes.at("email"), email);
+  EXPECT_EQ(tokens->attributes.at("email_verified"), "true");
+  EXPECT_FALSE(tokens->attributes.contains("exp"));
+
+  Program restarted(*this);
+  EXPECT_EQ(await(restarted.auth.fetchTokens(false))->principal, tokens->principal);
+}
+
+TEST_F(CognitoClientTest, AsksForACodeUntilItIsRight) {
+  const auto challenge = signIn("grace@example.test");
+  ASSERT_TRUE(challenge);
+  EXPECT_EQ(challenge->name, "SMS_MFA");
+  EXPECT_EQ(challenge->destination, "+*******0100");
+  const auto answer = [&](const std::string& code) {
+    return fault(program_.auth.confirmSignIn(*challenge, code, {}, configuration_));
+  };
+  EXPECT_EQ(answer("12345"), "A valid verification code is required.");
+  EXPECT_EQ(answer("000000"), "CodeMismatchException");
+  EXPECT_FALSE(await(program_.auth.fetchTokens(false)));
+  EXPECT_EQ(answer(sandbox_.codeFor("+15555550100")), "");
+  EXPECT_TRUE(await(program_.auth.fetchTokens(false)));
+  EXPECT_EQ(answer("000000"), "ChallengeExpired");
+}
+
+TEST_F(CognitoClientTest, TakesANewPasswordWithTheAttributesThatAreAskedFor) {
+  sandbox_.ask(
+      "POST", "/users",
+      {{"email", "nameless@firm.test"}, {"password", kPassword}, {"status", "FORCE_CHANGE_PASSWORD"}});
+  const auto challenge = signIn("nameless@firm.test");
+  ASSERT_TRUE(challenge);
+  EXPECT_EQ(challenge->name, "NEW_PASSWORD_REQUIRED");
+  EXPECT_EQ(challenge->requiredAttributes, std::vector<std::string>{"name"});
+  const auto answer = [&](const std::string& password, const std::map<std::string, std::string>& attributes) {
+    return fault(program_.auth.confirmSignIn(*challenge, password, attributes, configuration_));
+  };
+  const std::string refused = "A valid required account attributes is required.";
+  EXPECT_EQ(answer("Fresh-Pass-22", {}), refused);
+  EXPECT_EQ(answer("Fresh-Pass-22", {{"name", ""}}), refused);
+  EXPECT_EQ(answer("Fresh-Pass-22", {{"name", std::string(2049, 'n')}}), refused);
+  EXPECT_EQ(answer("Fresh-Pass-22", {{"name", "Nora"}, {"email", "x"}}), refused);
+  EXPECT_EQ(answer("weak", {{"name", "Nora"}}), "InvalidPasswordException");
+  EXPECT_EQ(answer("Fresh-Pass-22", {{"name", "Nora"}}), "");
+  EXPECT_EQ(await(program_.auth.fetchTokens(false))->attributes.at("name"), "Nora");
+}
+
+TEST_F(CognitoClientTest, EveryFailureHasItsTextAndTheNextAttemptWorks) {
+  const auto attempt = [&](const char* email = "ada@example.test", const char* password = kPassword) {
+    return fault(program_.auth.signIn(email, password, configuration_));
+  };
+  EXPECT_EQ(attempt("ada@example.test", "Wrong-Pass-1"), "NotAuthorizedException");
+  EXPECT_EQ(attempt("nobody@example.test"), "UserNotFoundException");
+
+  const auto refusal = [](const char* type) { return Json{{"status", 400}, {"body", {{"__type", type}}}}; };
+  const std::pair<Json, const char*> cases[] = {
+      {refusal("TooManyRequestsException"), "TooManyRequestsException"},
+      {refusal("com.provider#TooManyFailedAttemptsException"), "TooManyRequestsException"},
+      {refusal("PasswordResetRequiredException"), "PasswordResetRequiredException"},
+      {{{"status", 429}}, "TooManyRequestsException"},
+      {{{"status", 503}}, "other"},
+      {{{"status", 200}, {"body", {{"ChallengeName", "MFA_SETUP"}}}}, "UnsupportedChallenge"},
+      {{{"status", 200}, {"body", "not the provider"}}, "other"},
+      {{{"drop", true}}, "network"},
+  };
+  for (const auto& [answer, expected] : cases) {
+    next("*/InitiateAuth", answer);
+    EXPECT_EQ(attempt(), expected) << answer;
+    EXPECT_EQ(attempt(), "");
+  }
+}
+
+TEST_F(CognitoClientTest, ARefreshMayFailWithoutEndingTheSession) {
+  signIn("ada@example.test");
+  const auto first = await(program_.auth.fetchTokens(false))->idToken;
+  EXPECT_EQ(await(program_.auth.fetchTokens(false))->idToken, first);
+  next("*/InitiateAuth", {{"drop", true}});
+  EXPECT_EQ(fault(program_.auth.fetchTokens(true)), "network");
+  EXPECT_NE(await(program_.auth.fetchTokens(true))->idToken, first);
+  sandbox_.ask("POST", "/sessions/end");
+  EXPECT_EQ(fault(program_.auth.fetchTokens(true)), "expired");
+}
+
+TEST_F(CognitoClientTest, SigningOutLeavesNothingHereAndEndsTheSessionThere) {
+  Program elsewhere(*this);
+  for (const bool global : {false, true}) {
+    signIn("ada@example.test");
+    await(elsewhere.auth.fetchTokens(false));
+    await(program_.auth.signOut(global));
+    EXPECT_TRUE(keys_.items.empty());
+    EXPECT_FALSE(await(program_.auth.fetchTokens(false)));
+    EXPECT_EQ(fault(elsewhere.auth.fetchTokens(true)), "expired");
+  }
+}
+
+TEST_F(CognitoClientTest, AProviderThatNeverAnswersIsGivenUp) {
+  const auto isAsked = [&] { return !sandbox_.ask("GET", "/requests").empty(); };
+  sandbox_.ask("POST", "/reset");
+  next("*", {{"silence", true}});
+  const auto attempt = spawn([&]() -> Task<std::string> {
+    const auto result = co_await outcome(program_.auth.signIn("ada@example.test", kPassword, configuration_));
+    co_return AuthBridgeValues::isNetworkError(result.failure()) ? "network" : "other";
+  });
+  runUntil(isAsked);
+  clock_.turn(20s);
+  EXPECT_EQ(await([](auto running) -> Task<std::string> { co_return co_await running; }(attempt)), "network");
+
+  for (const bool global : {false, true}) {
+    sandbox_.ask("DELETE", "/failures");
+    signIn("ada@example.test");
+    next("*", {{"silence", true}}, 9);
+    const auto end = spawn([&, global]() -> Task<> { co_await program_.auth.signOut(global); });
+    runUntil([&] { return keys_.items.empty(); });
+    runReady();
+    clock_.turn(5s);
+    EXPECT_EQ(fault([](auto running) -> Task<> { co_await running; }(end)), global ? "network" : "");
+  }
+}
+
+TEST_F(CognitoClientTest, TokensAreRenewedBeforeTheyEndAndAfterALongSleep) {
+  signIn("ada@example.test");
+  const auto token = [&] { return await(program_.auth.fetchTokens(false))->accessToken; };
+  const auto first = token();
+  clock_.turn(58min);
+  EXPECT_EQ(token(), first);
+  clock_.turn(1min);
+  EXPECT_NE(token(), first);
+}
+
+TEST_F(CognitoClientTest, GivesCredentialsToPeopleAndToGuests) {
+  EXPECT_FALSE(await(program_.auth.fetchCredentials(false)).isAuthenticated);
+  signIn("ada@example.test");
+  const auto credentials = await(program_.auth.fetchCredentials(false));
+  EXPECT_TRUE(credentials.isAuthenticated);
+  EXPECT_TRUE(credentials.identityId.starts_with("xx-test-1:"));
+  EXPECT_GT(credentials.credentials.expiration, std::chrono::system_clock::now() + 50min);
+}
+
+TEST_F(CognitoClientTest, PasswordsCanBeForgottenAndChanged) {
+  auto& auth = program_.auth;
+  EXPECT_EQ(fault(auth.resetPassword("nobody@example.test", configuration_)), "");
+  await(auth.resetPassword("ada@example.test", configuration_));
+  const auto code = sandbox_.codeFor("ada@example.test");
+  EXPECT_EQ(fault(auth.confirmResetPassword("ada@example.test", code, "weak", configuration_)),
+            "InvalidPasswordException");
+  await(auth.confirmResetPassword("ada@example.test", code, "Second-Pass-2", configuration_));
+  EXPECT_EQ(signIn("ada@example.test", "Second-Pass-2"), std::nullopt);
+
+  EXPECT_EQ(fault(auth.updatePassword("Wrong-Pass-1", "Third-Pass-3", configuration_)),
+            "NotAuthorizedException");
+  await(auth.updatePassword("Second-Pass-2", "Third-Pass-3", configuration_));
+  EXPECT_EQ(signIn("ada@example.test", "Third-Pass-3"), std::nullopt);
+}
+
+TEST_F(CognitoClientTest, SignsInOnTheProvidersOwnPages) {
+  const ParentWindow parent;
+  const auto open = [&](NativeSignInProvider provider) {
+    return spawn([&, provider]() -> Task<> {
+      co_await program_.auth.signInWithWebUI(provider, configuration_, parent.window(), "ada+law@firm.test");
+    });
+  };
+  const auto end = [&](const Running<>& page) {
+    return fault([](auto running) -> Task<> { co_await running; }(page));
+  };
+  const auto google = NativeSignInProvider::google;
+
+  const auto closed = open(google);
+  parent.closeSheet();
+  EXPECT_EQ(end(closed), "UserCancelledException");
+
+  const auto declined = open(google);
+  parent.runInPage("Sign in with Google", "document.getElementById('cancel').click()");
+  EXPECT_EQ(end(declined), "UserCancelledException");
+
+  const auto done = open(google);
+  parent.runInPage("Sign in with Google", "document.getElementById('continue').click()");
+  EXPECT_EQ(end(done), "");
+  EXPECT_EQ(await(program_.auth.fetchTokens(false))->attributes.at("email"), "ada+law@firm.test");
+  EXPECT_EQ(parent.sheet(), nullptr);
+
+  EXPECT_EQ(fault(program_.auth.signInWithWebUI(google, configuration_, nullptr, {})),
+            "A valid presentation window is required.");
+}
+
+TEST_F(CognitoClientTest, ALockedKeyringSignsNobodyOutAndNobodyIn) {
+  const std::string locked = "Secure account storage is unavailable. Unlock the device and try again.";
+  signIn("ada@example.test");
+  Program restarted(*this);
+  keys_.refusesReading = keys_.refusesWriting = true;
+  EXPECT_EQ(fault(restarted.auth.fetchTokens(false)), locked);
+  EXPECT_EQ(fault(restarted.auth.signIn("grace@example.test", kPassword, configuration_)), "");
+  EXPECT_EQ(fault(restarted.auth.signIn("ada@example.test", kPassword, configuration_)), locked);
+  keys_.refusesReading = keys_.refusesWriting = false;
+  EXPECT_TRUE(await(restarted.auth.fetchTokens(false)));
+
+  // What could not be read cannot have ended the sessions elsewhere.
+  keys_.refusesReading = true;
+  EXPECT_EQ(fault(Program(*this).auth.signOut(true)), locked);
+}
+
+TEST_F(CognitoClientTest, BelongsToTheFirstConfiguration) {
+  auto other = configuration_;
+  std::ranges::reverse(other.scopes);
+  program_.auth.configure(other);
+  other.clientId = "another";
+  EXPECT_THROW(program_.auth.configure(other), NativeAuthFailure);
+  EXPECT_EQ(fault(program_.auth.resendSignUpCode("", other)),
+            "The bundled authentication configuration is missing.");
+}
