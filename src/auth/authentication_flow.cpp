@@ -85,13 +85,12 @@ void NativeAuthenticationFlow::openPage(const std::string& path) const {
 }
 
 void NativeAuthenticationFlow::cancel() {
-  cancelled_ = true;
   operation_.cancel();
   dropChallenge();
 }
 
 void NativeAuthenticationFlow::perform(AsyncFunction<void()> operation) {
-  if (form_.busy || cancelled_) return;
+  if (form_.busy || operation_.cancelled()) return;
   form_.busy = true;
   form_.message.reset();
   tellListener();
@@ -100,7 +99,7 @@ void NativeAuthenticationFlow::perform(AsyncFunction<void()> operation) {
 
 Task<> NativeAuthenticationFlow::run(AsyncFunction<void()> operation) {
   const auto result = co_await outcome(operation());
-  if (!result.succeeded() && !cancelled_) show(result.failure());
+  if (!result.succeeded() && !operation_.cancelled()) show(result.failure());
   form_.busy = false;
   tellListener();
 }
@@ -162,7 +161,7 @@ void NativeAuthenticationFlow::applyProgress(const SignInServices::EmailProgress
 }
 
 void NativeAuthenticationFlow::acceptSession(const NativeSessionSnapshot& session) {
-  if (cancelled_ || !services_.isCurrent(session)) throw NativeAuthFailure::sessionChanged();
+  if (!services_.isCurrent(session)) throw NativeAuthFailure::sessionChanged();
   clearSecrets();
   completed_(session);
 }

@@ -58,8 +58,7 @@ class NativeAuthenticationFlow : public std::enable_shared_from_this<NativeAuthe
   std::function<void()> changed_;
   NativeAuthenticationForm form_;
   std::string flowID_;
-  Running<> operation_;
-  bool cancelled_ = false;
+  Running<> operation_;  // The latest; none follows a cancelled one.
 };
 
 }  // namespace velmor
