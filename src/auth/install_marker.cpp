@@ -10,6 +10,8 @@ Task<> NativeAuthInstallMarker::ensureInstalled(AsyncFunction<void()> onFreshIns
   if (onFreshInstall) co_await onFreshInstall();
   co_await onWorker([file = file_] {
     createPrivateFolder(file.parent_path());
+    // Restored on another computer, the marker would vouch for a keyring that it has never seen.
+    leaveOutOfBackups(file.parent_path());
     replaceFile(file, Bytes{1});
   });
 }

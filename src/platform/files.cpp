@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -87,6 +88,12 @@ void createPrivateFolder(const fs::path& path, Files& files) {
     createPrivateFolder(path.parent_path(), files);
   }
   files.createFolder(path);
+}
+
+void leaveOutOfBackups(const fs::path& folder) {
+  // A cache tag would also invite cleaning programs, which delete what exists nowhere else.
+  constexpr std::string_view kNo = "false";
+  ::setxattr(folder.c_str(), "user.xdg.robots.backup", kNo.data(), kNo.size(), 0);
 }
 
 void syncFolder(const fs::path& path, Files& files) { files.sync(OpenFile(path, O_RDONLY | O_DIRECTORY)); }

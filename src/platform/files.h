@@ -51,6 +51,9 @@ void replaceFile(const std::filesystem::path& path, ByteView contents, Files& fi
 /// Creates the folder and its missing parents, for the user alone.
 void createPrivateFolder(const std::filesystem::path& path, Files& files = Files::system());
 
+/// Asks backup programs to pass over the folder. Not every file system keeps the request.
+void leaveOutOfBackups(const std::filesystem::path& folder);
+
 /// Puts the folder's entries on disk.
 void syncFolder(const std::filesystem::path& path, Files& files = Files::system());
 

@@ -1,7 +1,5 @@
 #include "vault/vault_folder.h"
 
-#include <sys/xattr.h>
-
 #include <algorithm>
 #include <functional>
 #include <set>
@@ -116,10 +114,7 @@ std::int64_t VaultFolder::otherAccountsBytes(const OfflineAccount& account) cons
 
 void VaultFolder::createFolder(const fs::path& path) {
   createPrivateFolder(path, files_);
-  // A request to backup programs that not every file system keeps. A cache tag would also invite cleaning
-  // programs, and captures exist nowhere else.
-  constexpr std::string_view kNo = "false";
-  ::setxattr(path.c_str(), "user.xdg.robots.backup", kNo.data(), kNo.size(), 0);
+  leaveOutOfBackups(path);
 }
 
 void VaultFolder::createEmptyFolder(const fs::path& path) {
