@@ -1,8 +1,11 @@
 #include "app/desktop_app.h"
 
 #include <glib-unix.h>
+#include <unistd.h>
 
+#include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 #include <utility>
 
 #include "core/url.h"
@@ -26,21 +29,36 @@ DesktopApp::DesktopApp(Surroundings surroundings)
   connectSignals();
 }
 
-DesktopApp::~DesktopApp() { share(nullptr); }
+DesktopApp::~DesktopApp() {
+  for (const guint source : signals_) g_source_remove(source);
+  share(nullptr);
+}
 
 int DesktopApp::run(int count, char** arguments) {
   return g_application_run(G_APPLICATION(application_.get()), count, arguments);
 }
 
+void DesktopApp::runProcess(int count, char** arguments) {
+  const int code = run(count, arguments);
+  std::fflush(nullptr);
+  if (nextLaunch_) {
+    std::vector<char*> next = {arguments[0]};
+    for (auto& address : *nextLaunch_) next.push_back(address.data());
+    next.push_back(nullptr);
+    ::execv("/proc/self/exe", next.data());
+  }
+  std::_Exit(code);
+}
+
 void DesktopApp::connectSignals() {
   auto* application = application_.get();
   connect<void(GApplication*)>(application, "startup", [this](auto*) { start(); });
-  connect<void(GApplication*)>(application, "activate", [this](auto*) { showMainWindow(); });
+  connect<void(GApplication*)>(application, "activate", [this](auto*) { launched({}); });
   connect<void(GApplication*, GFile**, gint, const char*)>(
       application, "open", [this](auto*, GFile** files, gint count, auto*) {
         std::vector<std::string> addresses;
         for (gint i = 0; i < count; ++i) addresses.emplace_back(GText(g_file_get_uri(files[i])).get());
-        open(addresses);
+        launched(std::move(addresses));
       });
   connect<void(GtkApplication*, GtkWindow*)>(application, "window-added", [this](auto*, GtkWindow* window) {
     connect<void(GObject*, GParamSpec*)>(window, "notify::is-active",
@@ -59,7 +77,7 @@ void DesktopApp::start() {
   if (!lock_->held()) {
     // Without a session bus a second launch cannot reach the first, and both would write the same files.
     std::fputs("Velmor.Law is already running.\n", stderr);
-    std::exit(EXIT_FAILURE);
+    std::_Exit(EXIT_FAILURE);
   }
   services_ = std::make_unique<Services>(surroundings_);
   services_->appearance.applyToApplication();
@@ -84,35 +102,33 @@ void DesktopApp::start() {
                                                                          .updates = services_->updates,
                                                                          .network = *services_->network,
                                                                          .clock = services_->clock});
-  g_unix_signal_add(
-      SIGTERM,
-      [](gpointer self) -> gboolean {
-        static_cast<DesktopApp*>(self)->quit();
-        return G_SOURCE_CONTINUE;
-      },
-      this);
+  const auto quitOnSignal = [](gpointer self) -> gboolean {
+    static_cast<DesktopApp*>(self)->quit();
+    return G_SOURCE_CONTINUE;
+  };
+  for (const int signal : {SIGTERM, SIGINT})
+    signals_.push_back(g_unix_signal_add(signal, quitOnSignal, this));
   root_->start();
   lifecycle_->start();
 }
 
-void DesktopApp::showMainWindow() {
-  if (!quitting_) window_->present();
+void DesktopApp::launched(std::vector<std::string> addresses) {
+  if (quitting_) {
+    nextLaunch_ = std::move(addresses);
+    return;
+  }
+  const auto accepted =
+      std::ranges::count_if(addresses, [this](const auto& address) { return open(address); });
+  // The first launch must show itself even if its address leads nowhere.
+  const bool isFirst = !gtk_widget_get_realized(GTK_WIDGET(window_->window()));
+  if (addresses.empty() || accepted > 0 || isFirst) window_->present();
 }
 
-void DesktopApp::open(const std::vector<std::string>& addresses) {
-  bool accepted = false;
-  for (const auto& address : addresses) {
-    // The end of a sign-in in the browser belongs to the sign-in alone.
-    if (services_->signInBrowser.deliver(address)) {
-      accepted = true;
-      continue;
-    }
-    const auto url = Url::parse(address);
-    const char* source = url && url->scheme() == "https" ? "universalLink" : "appLink";
-    if (url && services_->runtime.open(*url, source)) accepted = true;
-  }
-  // A first launch for an address must show itself even if the address leads nowhere.
-  if (accepted || !gtk_widget_get_mapped(GTK_WIDGET(window_->window()))) showMainWindow();
+bool DesktopApp::open(const std::string& address) {
+  // The end of a sign-in in the browser belongs to the sign-in alone.
+  if (services_->signInBrowser.deliver(address)) return true;
+  const auto url = Url::parse(address);
+  return url && services_->runtime.open(*url, url->scheme() == "https" ? "universalLink" : "appLink");
 }
 
 void DesktopApp::noteActivity() {

@@ -27,6 +27,9 @@ class DesktopApp : public PageHost {
 
   /// Returns the exit code once the person has quit.
   int run(int count, char** arguments);
+  /// The same for a whole process, which ends at once: threads are still at work and would meet a program
+  /// half taken apart. A launch that came during the farewell gets a run of its own.
+  [[noreturn]] void runProcess(int count, char** arguments);
 
   bool isActive() const override { return active_; }
   Ref<GtkWindow> window() const override { return Ref<GtkWindow>::keep(window_->window()); }
@@ -36,8 +39,8 @@ class DesktopApp : public PageHost {
  private:
   void connectSignals();
   void start();
-  void showMainWindow();
-  void open(const std::vector<std::string>& addresses);
+  void launched(std::vector<std::string> addresses);
+  bool open(const std::string& address);
   void noteActivity();
   void quit();
   Task<> finish();
@@ -49,8 +52,11 @@ class DesktopApp : public PageHost {
   std::shared_ptr<DesktopRootController> root_;
   std::unique_ptr<MainWindow> window_;
   std::unique_ptr<DesktopLifecycle> lifecycle_;
+  std::vector<guint> signals_;
   bool active_ = false;
   bool quitting_ = false;
+  /// The addresses of a launch that came while quitting.
+  std::optional<std::vector<std::string>> nextLaunch_;
 };
 
 }  // namespace velmor

@@ -63,6 +63,7 @@ void DesktopRootController::start() {
 void DesktopRootController::close() {
   observers_.clear();
   following_.cancel();
+  follows_ = true;  // For good: what still ends asks for the session's page again.
   signIn_.reset();
   page_.reset();
 }

@@ -13,10 +13,14 @@ velmor::Surroundings desktop() {
           .networkState = [] { return std::make_unique<velmor::SystemNetworkState>(); },
           .openOutside =
               [](const std::string& url) {
-                return g_app_info_launch_default_for_uri(url.c_str(), nullptr, nullptr) == TRUE;
+                // Without the context the desktop may leave the browser behind our window.
+                const auto context = velmor::Ref<GdkAppLaunchContext>::adopt(
+                    gdk_display_get_app_launch_context(gdk_display_get_default()));
+                return g_app_info_launch_default_for_uri(url.c_str(), G_APP_LAUNCH_CONTEXT(context.get()),
+                                                         nullptr) == TRUE;
               }};
 }
 
 }  // namespace
 
-int main(int count, char** arguments) { return velmor::DesktopApp(desktop()).run(count, arguments); }
+int main(int count, char** arguments) { velmor::DesktopApp(desktop()).runProcess(count, arguments); }

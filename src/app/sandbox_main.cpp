@@ -66,7 +66,7 @@ velmor::Surroundings sandbox(const std::filesystem::path& folder) {
 
 int main(int count, char** arguments) {
   try {
-    return velmor::DesktopApp(sandbox(sandboxFolder())).run(count, arguments);
+    velmor::DesktopApp(sandbox(sandboxFolder())).runProcess(count, arguments);
   } catch (const std::system_error& error) {
     std::fprintf(stderr, "The sandbox does not run (%s). Start both with ./run\n", error.what());
     return EXIT_FAILURE;

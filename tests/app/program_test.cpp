@@ -11,16 +11,51 @@ using namespace velmor::test;
 
 namespace {
 
-/// A launch of the product, as a person's desktop would start it, with a home folder of its own.
-Ref<GSubprocess> launch(const std::filesystem::path& home, const char* address = nullptr) {
-  const auto launcher = Ref<GSubprocessLauncher>::adopt(g_subprocess_launcher_new(G_SUBPROCESS_FLAGS_NONE));
-  g_subprocess_launcher_setenv(launcher.get(), "XDG_DATA_HOME", home.c_str(), TRUE);
-  GlibCheck error;
-  auto program = Ref<GSubprocess>::adopt(
-      g_subprocess_launcher_spawn(launcher.get(), error, VELMOR_BUILD "/velmor-law", address, nullptr));
-  error.raise();
-  return program;
-}
+/// The product as a person's desktop starts it, with a home folder and a session bus of its own.
+class Program : public testing::Test {
+ protected:
+  Program() {
+    g_test_dbus_up(bus.get());
+    desktop = Ref<GDBusConnection>::adopt(g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, nullptr));
+    g_dbus_connection_set_exit_on_close(desktop.get(), FALSE);
+  }
+  ~Program() override { g_test_dbus_stop(bus.get()); }
+
+  Ref<GSubprocess> launch(const char* address = nullptr) const {
+    const auto launcher = Ref<GSubprocessLauncher>::adopt(g_subprocess_launcher_new(G_SUBPROCESS_FLAGS_NONE));
+    g_subprocess_launcher_setenv(launcher.get(), "XDG_DATA_HOME", home.path().c_str(), TRUE);
+    g_subprocess_launcher_setenv(launcher.get(), "DISPLAY", display.c_str(), TRUE);
+    GlibCheck error;
+    auto program = Ref<GSubprocess>::adopt(
+        g_subprocess_launcher_spawn(launcher.get(), error, VELMOR_BUILD "/velmor-law", address, nullptr));
+    error.raise();
+    return program;
+  }
+
+  Owned<GVariant, g_variant_unref> call(const char* name, const char* path, const char* interface,
+                                        const char* method, GVariant* arguments) const {
+    return Owned<GVariant, g_variant_unref>(
+        g_dbus_connection_call_sync(desktop.get(), name, path, interface, method, arguments, nullptr,
+                                    G_DBUS_CALL_FLAGS_NO_AUTO_START, -1, nullptr, nullptr));
+  }
+  /// Which run answers to the program's name; empty for none.
+  std::string run() const {
+    const auto owner = call("org.freedesktop.DBus", "/", "org.freedesktop.DBus", "GetNameOwner",
+                            g_variant_new("(s)", "law.velmor.desktop"));
+    const char* name = "";
+    if (owner) g_variant_get(owner.get(), "(&s)", &name);
+    return name;
+  }
+  void tell(const char* interface, const char* arguments) const {
+    call("law.velmor.desktop", "/law/velmor/desktop", interface, "Activate", g_variant_new_parsed(arguments));
+  }
+  void quit() const { tell("org.gtk.Actions", "('quit', @av [], @a{sv} {})"); }
+
+  TemporaryFolder home;
+  const std::string display = g_getenv("DISPLAY");  // The bus takes it away from this process.
+  Ref<GTestDBus> bus = Ref<GTestDBus>::adopt(g_test_dbus_new(G_TEST_DBUS_NONE));
+  Ref<GDBusConnection> desktop;
+};
 
 int exitCode(const Ref<GSubprocess>& program) {
   await([](Ref<GSubprocess> ending) -> Task<> {
@@ -37,11 +72,21 @@ int exitCode(const Ref<GSubprocess>& program) {
 
 }  // namespace
 
-TEST(Program, RunsOnceAndQuitsWhenAsked) {
-  const TemporaryFolder home;
-  const auto first = launch(home.path());
-  runUntil([&] { return std::filesystem::exists(home.path() / "velmor-law" / "instance.lock"); });
-  EXPECT_EQ(exitCode(launch(home.path(), "velmorlaw://library")), 0);
+TEST_F(Program, RunsOnceAndQuitsWhenAsked) {
+  const auto first = launch();
+  runUntil([&] { return !run().empty(); });
+  EXPECT_EQ(exitCode(launch("velmorlaw://library")), 0);
   g_subprocess_send_signal(first.get(), SIGTERM);
   EXPECT_EQ(exitCode(first), 0);
+}
+
+TEST_F(Program, StartsAnewForALaunchThatComesWhileItQuits) {
+  const auto program = launch();
+  runUntil([&] { return !run().empty(); });
+  const auto first = run();
+  quit();
+  tell("org.freedesktop.Application", "(@a{sv} {},)");
+  runUntil([&] { return !run().empty() && run() != first; });
+  quit();
+  EXPECT_EQ(exitCode(program), 0);
 }
