@@ -76,7 +76,11 @@ AccountPage::AccountPage(const Setup& setup)
                          const std::string& url, bool clicked) { return mayNavigate(url, clicked, outside); },
       // A new document has no listeners yet: links wait until it says that it is ready.
       .onDocument = [] { NativeRuntime::shared().setReady(false); },
-      .onCrash = setup.onCrash,
+      .onCrash =
+          [crashed = setup.onCrash] {
+            NativeRuntime::shared().setReady(false);
+            crashed();
+          },
   });
   bridge_->attach(
       {.url = [this] { return view_->url(); }, .run = [this](const auto& script) { view_->run(script); }});

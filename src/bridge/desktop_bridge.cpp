@@ -4,11 +4,11 @@
 
 #include "auth/session.h"
 #include "bridge/visible_content.h"
-#include "core/bound.h"
 #include "core/desktop_policy.h"
 #include "core/native_runtime.h"
 #include "core/offline_error.h"
 #include "core/record_json.h"
+#include "core/spawn.h"
 #include "core/url.h"
 #include "platform/network_state.h"
 #include "updates/native_updates.h"
@@ -61,6 +61,15 @@ void DesktopBridge::emit(const std::string& plugin, const std::string& event, co
   page_.run("window.__velmorDesktop?.emit(..." + arguments + ")");
 }
 
+/// The event may be outdated by now, or another owner's: the vault knows.
+Task<> DesktopBridge::emitJob(std::string id) {
+  const auto account = with_.accounts.requireAccount();
+  if (account.ownerId != authorization_.ownerId) co_return;
+  const auto job =
+      co_await with_.vault.run([id, account](OfflineVault& vault) { return vault.job(id, account); });
+  if (isBridgeVisible(job.resource)) emit("VelmorOffline", "downloadProgress", encodeJSONObject(job));
+}
+
 void DesktopBridge::observeEvents() {
   const auto forward = [this]<class Event>(const char* plugin, const char* name, Json (*data)(const Event&)) {
     observers_.push_back(
@@ -75,6 +84,12 @@ void DesktopBridge::observeEvents() {
   forward(
       "Network", "networkStatusChange",
       +[](const NetworkStateChanged& event) { return Json{{"connected", event.connected}}; });
+
+  observers_.push_back(observe<OfflineJobChanged>([this](const OfflineJobChanged& event) {
+    if (auto id = optionalText(event.job, "id"))
+      spawn(shared_from_this(), &DesktopBridge::emitJob, *std::move(id));
+  }));
+  observers_.push_back(observe<SessionLocked>([this](const auto&) { integration_->cancel(); }));
 }
 
 }  // namespace velmor

@@ -61,6 +61,22 @@ TEST_F(Page, HearsOfEvents) {
   EXPECT_EQ(world.run("return JSON.stringify(await window.heard)"), R"({"connected":false})");
 }
 
+TEST_F(Page, HearsOfTheDownloadsThatItMaySee) {
+  world.run(
+      "window.heard = new Promise((done) => "
+      "window.__velmorDesktop.addListener('VelmorOffline', 'downloadProgress', done))");
+  const auto download = [&](const char* kind, const char* id) {
+    const auto account = world.accounts.requireAccount();
+    await(world.vault.run([=](OfflineVault& vault) {
+      const auto job = vault.enqueueJob({.kind = kind, .id = id}, "page", false, account);
+      vault.updateJob(job.id, {.state = OfflineJob::State::downloading}, account);
+    }));
+  };
+  download("automationCapture", "5E1D0C3A-7B42-4F6E-9A18-2D3C4B5A6978");
+  download("judgment", "J1");
+  EXPECT_EQ(world.run("return (await window.heard).resource.id"), "J1");
+}
+
 TEST_F(Page, SendsOptionsOfUpTo24MiB) {
   const auto call = [&](int bytes) {
     // {"text":"…"} takes 11 bytes beside the text.
