@@ -52,7 +52,7 @@ NativeCognitoConfiguration read(const Json& form) {
 NativeCognitoConfiguration NativeCognitoConfiguration::load() {
   const auto file = resource("MobileConfiguration.json");
   require(exists(file), "bundled configuration");
-  return parse(textOf(readFile(file, kLargest)));
+  return parse(textOf(readFile(file, 1 << 20)));
 }
 
 NativeCognitoConfiguration NativeCognitoConfiguration::parse(std::string_view text) {

@@ -86,7 +86,31 @@ TEST_F(Page, SendsOptionsOfUpTo24MiB) {
   EXPECT_EQ(call(25165825), "Error: Unauthorized native request");
 }
 
+TEST_F(Page, LeavesOnlyForAddressesThatAPersonFollows) {
+  const auto open = [&](const std::string& url) {
+    return world.call("VelmorRuntime", "openExternal", "{url: '" + url + "'}");
+  };
+  EXPECT_EQ(open("http://help.velmor.test/"), "Error: The request is invalid.");
+  EXPECT_EQ(open("https://www.research-site.test/case"), "Error: This operation is unavailable in this app.");
+  EXPECT_EQ(open("mailto:help@velmor.test"), R"({"opened":true})");
+
+  world.run("location = 'https://script.test/'");
+  world.run("Object.assign(document.createElement('a'), {href: 'https://help.velmor.test/'}).click()");
+  runUntil([&] { return world.outside.size() == 2; });
+  EXPECT_EQ(world.outside,
+            (std::vector<std::string>{"mailto:help@velmor.test", "https://help.velmor.test/"}));
+  EXPECT_EQ(world.run("return location.href"), "capacitor://localhost/ask");
+}
+
 TEST_F(Page, OfAnEndedSessionGetsNothing) {
+  const auto loadFile = [&](const std::string& path) {
+    return world.run(
+        "return await new Promise((done) => "
+        "document.head.append(Object.assign(document.createElement('link'), "
+        "{rel: 'stylesheet', href: '" +
+        path + "', onload: () => done('served'), onerror: () => done('refused')})))");
+  };
+  EXPECT_EQ(loadFile("/assets/style.css?1"), "served");
   world.run(
       "window.late = window.webkit.messageHandlers.velmorDesktop.postMessage("
       "{plugin: 'VelmorArtifacts', method: 'prime', options: {wait: true}}).catch(String)");
@@ -96,5 +120,5 @@ TEST_F(Page, OfAnEndedSessionGetsNothing) {
   EXPECT_EQ(world.run("return await window.late"),
             "Error: The account changed while this operation was running.");
   EXPECT_EQ(world.call("VelmorArtifacts", "prime"), "Error: Unauthorized native request");
-  EXPECT_EQ(world.run("return await fetch('/index.html').then(() => 'served', () => 'refused')"), "refused");
+  EXPECT_EQ(loadFile("/assets/style.css?2"), "refused");
 }

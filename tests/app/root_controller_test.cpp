@@ -93,8 +93,7 @@ TEST_F(Shell, BuildsThePageAnewForEachSession) {
   enter();
   const auto first = Ref<WebKitWebView>::keep(freshPage());
   notify(SessionChanged{});
-  (void)await(service->localSession());
-  runReady();
+  for (int i = 0; i < 2; ++i) await(WebBuild::verify(build));  // Longer than a new page would take.
   EXPECT_EQ(page(), first.get());
 
   await(signOut());
