@@ -20,7 +20,7 @@ OfflineAccount OfflineVault::open() {
   if (isOpen(account)) return account;
   forget();
 
-  folder_.createFolder(folder_.pathOf(account));
+  folder_.createFolder(folder_.folderOf(account));
   index_ = folder_.loadIndex(account);
   opened_ = account;
   index_.budget = folder_.loadBudget();
@@ -101,8 +101,8 @@ void OfflineVault::bringIn(Table& table, const std::string& key, const typename 
     table.insert_or_assign(key, entry);
     saveOrRestore(std::move(before), Limit::budget);
   } catch (const ReplacedOnlyForNow&) {
-    throw;  // The index on disk may name the new files or the earlier ones; the next opening removes the
-            // others.
+    // The index on disk may name either files; the next opening removes those that it does not.
+    throw;
   } catch (...) {
     folder_.removeUnused(files);
     throw;

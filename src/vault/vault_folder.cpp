@@ -1,7 +1,6 @@
 #include "vault/vault_folder.h"
 
 #include <algorithm>
-#include <functional>
 #include <set>
 #include <vector>
 
@@ -34,16 +33,25 @@ std::vector<fs::path> entriesOf(const fs::path& folder) {
   return entries;
 }
 
-/// Calls `visit` with the size of every regular file below the folder, links not followed.
-void forEachFile(const fs::path& folder, const std::function<void(std::uint64_t)>& visit) {
+/// The bytes of all regular files below the folder; what cannot be read counts as nothing.
+std::int64_t bytesIn(const fs::path& folder) {
+  constexpr auto kSkip = fs::directory_options::skip_permission_denied;
+  std::uintmax_t bytes = 0;
   std::error_code error;
-  for (fs::recursive_directory_iterator entry(folder, error), end; !error && entry != end;
+  for (fs::recursive_directory_iterator entry(folder, kSkip, error), end; !error && entry != end;
        entry.increment(error)) {
     std::error_code unreadable;
     if (!entry->is_regular_file(unreadable) || entry->is_symlink(unreadable)) continue;
     const auto size = entry->file_size(unreadable);
-    if (!unreadable) visit(size);
+    if (!unreadable) bytes += size;
   }
+  return static_cast<std::int64_t>(bytes);
+}
+
+/// Throws when it cannot tell.
+bool holdsFiles(const fs::path& folder) {
+  return fs::exists(folder) && std::ranges::any_of(fs::recursive_directory_iterator(folder),
+                                                   [](const auto& entry) { return !entry.is_directory(); });
 }
 
 bool isOwnerFolder(const std::string& name) {
@@ -57,11 +65,11 @@ std::int64_t VaultFolder::loadBudget() const {
   attempt([&] { stored = readFile(root_ / kBudget, 8); });
   std::uint64_t bytes = 0;
   for (const auto byte : stored) bytes = bytes << 8 | byte;
-  for (const auto choice : kBudgetChoices) {
-    if (stored.size() == 8 && bytes == static_cast<std::uint64_t>(choice * kGigabyte))
-      return choice * kGigabyte;
-  }
-  return kGigabyte;
+  const auto isStored = [&](std::int64_t choice) {
+    return stored.size() == 8 && bytes == static_cast<std::uint64_t>(choice * kGigabyte);
+  };
+  const auto choice = std::ranges::find_if(kBudgetChoices, isStored);
+  return (choice == kBudgetChoices.end() ? 1 : *choice) * kGigabyte;
 }
 
 void VaultFolder::storeBudget(std::int64_t bytes) {
@@ -79,7 +87,7 @@ OfflineIndex VaultFolder::loadIndex(const OfflineAccount& account) const {
     if (failure.code() == std::errc::file_too_large) throw OfflineError::corrupted();
     if (failure.code() != std::errc::no_such_file_or_directory) throw;
     // Taking a lost index for a new account would lead to sweeping every saved file.
-    forEachFile(pathOf(account, kResources), [](auto) { throw OfflineError::corrupted(); });
+    if (holdsFiles(pathOf(account, kResources))) throw OfflineError::corrupted();
     return {};
   }
   auto index = ChunkCipher::openJSON<OfflineIndex>(sealed, account.key, indexContext(account));
@@ -106,8 +114,7 @@ std::int64_t VaultFolder::indexBytes(const OfflineAccount& account) const {
 std::int64_t VaultFolder::otherAccountsBytes(const OfflineAccount& account) const {
   std::int64_t bytes = 0;
   for (const fs::path& folder : entriesOf(root_)) {
-    if (!isOwnerFolder(folder.filename()) || folder.filename() == account.directoryName()) continue;
-    forEachFile(folder, [&](std::uint64_t size) { bytes += static_cast<std::int64_t>(size); });
+    if (isOwnerFolder(folder.filename()) && folder != folderOf(account)) bytes += bytesIn(folder);
   }
   return bytes;
 }
@@ -135,7 +142,7 @@ void VaultFolder::removeUnused(const fs::path& path) noexcept {
 }
 
 void VaultFolder::sweepOrphans(const OfflineAccount& account, const OfflineIndex& index) noexcept {
-  const fs::path owner = root_ / account.directoryName();
+  const fs::path owner = folderOf(account);
   std::set<fs::path> used;
   for (const auto& [key, saved] : index.resources) used.insert(owner / saved.directory);
   if (index.cachedAssets) {
@@ -162,13 +169,15 @@ void VaultFolder::sweepOrphans(const OfflineAccount& account, const OfflineIndex
 
 void VaultFolder::putAside(const std::string& directoryName, Clock::Date now) {
   const fs::path owner = root_ / directoryName;
+  if (!fs::exists(owner)) return;
   const fs::path aside = owner / (std::string(kUnreadable) + isoText(now));
-  for (const fs::path& entry : entriesOf(owner)) {
+  const std::vector<fs::path> entries(fs::directory_iterator(owner), {});
+  for (const fs::path& entry : entries) {
     if (entry.filename().string().starts_with(kUnreadable)) continue;
     createFolder(aside);
     files_.rename(entry, aside / entry.filename());
   }
-  if (fs::exists(aside)) settle(aside);
+  settle(fs::exists(aside) ? aside : owner);
 }
 
 }  // namespace velmor

@@ -18,8 +18,11 @@ class VaultFolder {
  public:
   VaultFolder(std::filesystem::path root, Files& files) : root_(std::move(root)), files_(files) {}
 
-  std::filesystem::path pathOf(const OfflineAccount& account, const std::string& relative = {}) const {
-    return root_ / account.directoryName() / relative;
+  std::filesystem::path folderOf(const OfflineAccount& account) const {
+    return root_ / account.directoryName();
+  }
+  std::filesystem::path pathOf(const OfflineAccount& account, const std::string& relative) const {
+    return folderOf(account) / relative;
   }
 
   /// In gigabytes.
