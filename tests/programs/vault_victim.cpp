@@ -41,10 +41,12 @@ class Victim {
         const auto manifest = manifestOf({.kind = "automationCapture", .id = some}, text, revision);
         return announce("capture", manifest, driver_.capture(manifest, text));
       }
-      default:
-        download("fill", "passing-" + revision, text.substr(0, 200'000), revision, true);
-        await(driver_.cache(manifestOf({.kind = "caseIndex", .id = some}, text, revision), text));
+      default: {
+        const std::string filling(200'000, revision.front());
+        download("fill", "passing-" + revision, filling, revision, true);
+        await(driver_.cache(manifestOf({.kind = "caseIndex", .id = some}, filling, revision), filling));
         return evict(revision);
+      }
     }
   }
 

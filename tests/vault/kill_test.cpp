@@ -101,6 +101,7 @@ class VaultKill : public VaultTest {
       EXPECT_EQ(sha256Hex(read(resource)), entry.manifest.assets[0].sha256);
     }
     for (auto& [key, revision] : saved) {
+      ASSERT_TRUE(found.contains(key)) << key;
       EXPECT_TRUE(found[key] == revision || found[key] == begun[key]) << key;
       revision = found[key];
     }
@@ -128,14 +129,16 @@ class VaultKill : public VaultTest {
 
 }  // namespace
 
-/// VELMOR_KILLS sets how often; the work that each kill hit is printed.
+/// Prints what the kills hit. For hundreds of them, past the time limit of ctest:
+/// VELMOR_KILLS=400 build/test/tests/vault-tests --gtest_filter='VaultKill.*'
 TEST_F(VaultKill, LosesNothingThatWasReportedAsSaved) {
   const char* asked = std::getenv("VELMOR_KILLS");
   const int kills = asked ? std::atoi(asked) : 12;
   const std::vector<std::string> works = {"save", "refresh", "capture", "evict"};
   std::minstd_rand random(static_cast<unsigned>(std::time(nullptr)));
   std::map<std::string, int> hits;
-  for (int round = 0; round < kills || hits.size() < works.size(); ++round) {
+  const auto isHit = [&](const std::string& work) { return hits.contains(work); };
+  for (int round = 0; round < kills || !std::ranges::all_of(works, isHit); ++round) {
     Victim victim(folder.path(), static_cast<int>(random()));
     victim.waitFor("begin " + works[static_cast<std::size_t>(round) % works.size()]);
     std::this_thread::sleep_for(random() % 20'000 * 1us);
