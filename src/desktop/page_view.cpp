@@ -33,16 +33,17 @@ Ref<WebKitWebContext> contextFor(const std::shared_ptr<const PageView::Setup>& s
 }
 
 /// Answers a message of the hidden script from anywhere, also after its page has gone.
-PageView::Answer answerFor(WebKitScriptMessageReply* reply) {
+PageView::Answer answerFor(JSCValue* message, WebKitScriptMessageReply* reply) {
   using Reply = std::shared_ptr<WebKitScriptMessageReply>;
   const Reply kept(webkit_script_message_reply_ref(reply), &webkit_script_message_reply_unref);
-  return [kept](const Outcome<std::string>& outcome) {
+  // A context of its own for each answer would take longer than all the rest of a small call.
+  const auto context = Ref<JSCContext>::keep(jsc_value_get_context(message));
+  return [kept, context](const Outcome<std::string>& outcome) {
     if (!outcome.succeeded()) {
       const auto text = userText(outcome.failure(), "");
       webkit_script_message_reply_return_error_message(kept.get(), text.c_str());
       return;
     }
-    const auto context = Ref<JSCContext>::adopt(jsc_context_new());
     const auto value = Ref<JSCValue>::adopt(jsc_value_new_string(context.get(), outcome.value().c_str()));
     webkit_script_message_reply_return_value(kept.get(), value.get());
   };
@@ -126,7 +127,7 @@ void PageView::connectSignals() {
      std::function<gboolean(WebKitUserContentManager*, JSCValue*, WebKitScriptMessageReply*)>(
          [setup](auto*, JSCValue* value, WebKitScriptMessageReply* reply) -> gboolean {
            const GText text(jsc_value_to_string(value));
-           setup->onMessage(text.get(), answerFor(reply));
+           setup->onMessage(text.get(), answerFor(value, reply));
            return TRUE;
          }));
 
