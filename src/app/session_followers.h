@@ -3,9 +3,9 @@
 #include "auth/session_listener.h"
 #include "core/worker.h"
 #include "updates/native_updates.h"
+#include "vault/account_removal.h"
 #include "vault/mobile_account_coordinator.h"
 #include "vault/offline_vault.h"
-#include "vault/vault_intake.h"
 
 namespace velmor {
 

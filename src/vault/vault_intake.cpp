@@ -162,12 +162,4 @@ void OfflineVault::finishCaching(const Caching& caching, const Outcome<ChunkCiph
   bringIn(*index_.cachedAssets, caching.entryId, entry);
 }
 
-Task<> removeAccount(Isolated<OfflineVault>& vault, MobileAccountCoordinator& accounts,
-                     std::string directoryName) {
-  if (!isSha256Hex(directoryName)) throw OfflineError::unauthorized();
-  const auto key = co_await outcome(accounts.removeKey(directoryName));
-  co_await vault.run([&](OfflineVault& opened) { opened.removeFolder(directoryName); });
-  key.value();
-}
-
 }  // namespace velmor

@@ -37,9 +37,4 @@ class VaultIntake {
   Files& files_;
 };
 
-/// Deletes an owner's key and then everything in their folder, whose name this is. After a failure, or when
-/// the program ended in between, call it again.
-Task<> removeAccount(Isolated<OfflineVault>& vault, MobileAccountCoordinator& accounts,
-                     std::string directoryName);
-
 }  // namespace velmor

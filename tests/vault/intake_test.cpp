@@ -2,6 +2,7 @@
 #include <latch>
 
 #include "support/hooked_files.h"
+#include "vault/account_removal.h"
 #include "vault/vault_fixture.h"
 #include "vault/vault_intake.h"
 
