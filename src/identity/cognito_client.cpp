@@ -192,7 +192,9 @@ Task<UserPoolTokens> CognitoClient::refreshed(std::string refreshToken) {
                                                {"AuthParameters", {{"REFRESH_TOKEN", refreshToken}}}});
   } catch (const IdentityClientError& error) {
     if (error.kind() == Kind::notAuthorized) throw IdentityClientError(Kind::sessionExpired, error.what());
-    throw;
+    // A provider in trouble, or something else in its place, is as good as none: the person works offline.
+    if (error.kind() != Kind::unknown) throw;
+    throw IdentityClientError(Kind::unknown, error.what(), IdentityServiceReason::network);
   }
   const auto result = part(reply, "AuthenticationResult");
   UserPoolTokens tokens{.accessToken = field(result, "AccessToken"), .idToken = field(result, "IdToken")};

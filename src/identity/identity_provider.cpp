@@ -42,6 +42,7 @@ IdentityClientError refusal(int status, const Json& answer) {
   auto type = optionalText(answer, "__type").value_or("HTTP " + std::to_string(status));
   type.erase(0, type.find('#') + 1);  // Some operations put a name space before it.
   const auto reason = status == 429 ? Reason::requestLimitExceeded : reasonFor(type);
+  if (status >= 500) return {Kind::unknown, type, reason};
   return {type == "NotAuthorizedException" ? Kind::notAuthorized : Kind::service, type, reason};
 }
 

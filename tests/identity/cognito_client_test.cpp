@@ -166,8 +166,12 @@ TEST_F(CognitoClientTest, ARefreshMayFailWithoutEndingTheSession) {
   signIn("ada@example.test");
   const auto first = await(program_.auth.fetchTokens(false))->idToken;
   EXPECT_EQ(await(program_.auth.fetchTokens(false))->idToken, first);
-  next("*/InitiateAuth", {{"drop", true}});
-  EXPECT_EQ(fault(program_.auth.fetchTokens(true)), "network");
+  const Json troubles[] = {
+      {{"drop", true}}, {{"status", 503}}, {{"status", 200}, {"body", "not the provider"}}};
+  for (const auto& trouble : troubles) {
+    next("*/InitiateAuth", trouble);
+    EXPECT_EQ(fault(program_.auth.fetchTokens(true)), "network") << trouble;
+  }
   EXPECT_NE(await(program_.auth.fetchTokens(true))->idToken, first);
   sandbox_.ask("POST", "/sessions/end");
   EXPECT_EQ(fault(program_.auth.fetchTokens(true)), "expired");
