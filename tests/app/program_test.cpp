@@ -76,6 +76,8 @@ TEST_F(Program, RunsOnceAndQuitsWhenAsked) {
   const auto first = launch();
   runUntil([&] { return !run().empty(); });
   EXPECT_EQ(exitCode(launch("velmorlaw://library")), 0);
+  // Its answer comes after it has heard of the second launch, which it would otherwise take for its next run.
+  call("law.velmor.desktop", "/law/velmor/desktop", "org.gtk.Actions", "List", nullptr);
   g_subprocess_send_signal(first.get(), SIGTERM);
   EXPECT_EQ(exitCode(first), 0);
 }
