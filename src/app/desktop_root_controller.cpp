@@ -194,7 +194,9 @@ void DesktopRootController::signOut() {
 }
 
 void DesktopRootController::open(const std::string& path) {
-  if (servesCurrentAccount() && path == "/downloads") page_->open(path);
+  if (!servesCurrentAccount() || path != "/downloads") return;
+  gtk_window_present(GTK_WINDOW(gtk_widget_get_root(widget())));
+  page_->open(path);
 }
 
 }  // namespace velmor

@@ -102,6 +102,19 @@ TEST_F(Shell, BuildsThePageAnewForEachSession) {
   EXPECT_NE(freshPage(), first.get());
 }
 
+TEST_F(Shell, OpensThePagesOfAMenuAndGoesBack) {
+  enter();
+  auto* view = freshPage();
+  root->open("/settings");
+  EXPECT_FALSE(root->canNavigate(true));
+  root->open("/downloads");
+  runUntil([&] { return root->canNavigate(true); });
+  EXPECT_STREQ(webkit_web_view_get_uri(view), "capacitor://localhost/downloads");
+  root->navigate(true);
+  runUntil([&] { return root->canNavigate(false); });
+  EXPECT_STREQ(webkit_web_view_get_uri(view), "capacitor://localhost/ask");
+}
+
 TEST_F(Shell, RevivesADeadPageButNotForEver) {
   enter();
   for (int death = 1; death <= 2; ++death) {
