@@ -8,6 +8,9 @@
 namespace velmor::test {
 namespace {
 
+// Longer than the program waits for anybody else.
+constexpr std::chrono::seconds kPatience{40};
+
 /// The first widget on the screen that fits, in any window.
 template <class Fits>
 GtkWidget* onScreen(const Fits& fits) {
@@ -33,7 +36,7 @@ template <class Fits>
 GtkWidget* awaited(const std::string& what, const Fits& fits) {
   GtkWidget* found = nullptr;
   try {
-    runUntil([&] { return (found = onScreen(fits)) != nullptr; });
+    runUntil([&] { return (found = onScreen(fits)) != nullptr; }, kPatience);
   } catch (const std::runtime_error&) {
     throw std::runtime_error("nobody sees " + what + ", but:" + textOnScreen());
   }
@@ -125,8 +128,9 @@ void Journey::sees(const std::string& text) const {
 }
 
 GtkWidget* Journey::page() const {
-  return awaited("the page", [](GtkWidget* widget) {
-    return WEBKIT_IS_WEB_VIEW(widget) && NativeRuntime::shared().isReady();
+  return awaited("the page", [window = GTK_ROOT(program_->window().get())](GtkWidget* widget) {
+    return WEBKIT_IS_WEB_VIEW(widget) && gtk_widget_get_root(widget) == window &&
+           NativeRuntime::shared().isReady();
   });
 }
 
@@ -143,10 +147,12 @@ std::string Journey::answer() const { return answerInPage(page()); }
 void Journey::reads(const std::string& text) const {
   std::string shown;
   try {
-    runUntil([&] {
-      shown = inPage(page(), "return document.body.innerText");
-      return shown.find(text) != std::string::npos;
-    });
+    runUntil(
+        [&] {
+          shown = inPage(page(), "return document.body.innerText");
+          return shown.find(text) != std::string::npos;
+        },
+        kPatience);
   } catch (const std::runtime_error&) {
     throw std::runtime_error("the page does not say " + text + ", but:\n" + shown);
   }

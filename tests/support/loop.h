@@ -4,6 +4,7 @@
 
 #include <chrono>
 #include <functional>
+#include <memory>
 #include <stdexcept>
 #include <utility>
 
@@ -30,13 +31,16 @@ inline void runReady() {
 /// Runs the main loop until the task has ended, and gives its value or throws its failure.
 template <class T>
 T await(Task<T> task, std::chrono::milliseconds limit = std::chrono::seconds(20)) {
-  Outcome<T> result(std::make_exception_ptr(std::runtime_error("the task did not end")));
-  const auto running = spawn([&]() -> Task<> { result = co_await outcome(std::move(task)); });
+  // Shared, because a task that takes too long goes on while the test fails.
+  const auto result =
+      std::make_shared<Outcome<T>>(std::make_exception_ptr(std::runtime_error("the task did not end")));
+  const auto running = spawn(
+      [result, task = std::move(task)]() mutable -> Task<> { *result = co_await outcome(std::move(task)); });
   runUntil([&] { return running.ended(); }, limit);
   if constexpr (std::is_void_v<T>) {
-    result.value();
+    result->value();
   } else {
-    return std::move(result).value();
+    return std::move(*result).value();
   }
 }
 
