@@ -68,7 +68,7 @@ Surroundings Journey::surroundings() {
           .http = {.proxy = sandbox.proxy, .authorities = sandbox.authority},
           .web = {.proxy = sandbox.proxy,
                   .certificate = [this](const auto& host) { return sandbox.certificate(host); }},
-          .googleInBrowser = false,
+          .googleInBrowser = googleInBrowser,
           .networkState =
               [this] {
                 auto network = std::make_unique<NetworkState>(connected_);
@@ -125,6 +125,9 @@ void Journey::press(const std::string& button) const {
 
 void Journey::sees(const std::string& text) const {
   awaited(text, [&](GtkWidget* widget) { return isLabel(widget, text); });
+}
+bool Journey::seesNow(const std::string& text) const {
+  return onScreen([&](GtkWidget* widget) { return isLabel(widget, text); }) != nullptr;
 }
 
 GtkWidget* Journey::page() const {

@@ -32,6 +32,7 @@ class Journey : public testing::Test {
   void press(const std::string& button) const;
   /// Text of the window itself, not of the page in it.
   void sees(const std::string& text) const;
+  bool seesNow(const std::string& text) const;
   /// Presses a button of the page.
   void click(const std::string& button) const;
   /// Has the page call the program.
@@ -50,6 +51,8 @@ class Journey : public testing::Test {
   PrivateKeyring keyring;
   Sandbox sandbox;
   TemporaryFolder data;
+  /// Whether Google's page opens in the person's browser, from the next start on.
+  bool googleInBrowser = false;
   /// Addresses that the program opened outside.
   std::vector<std::string> opened;
 

@@ -126,9 +126,12 @@ bool PrivateKeyring::allPromptsShown() const { return !gcr_mock_prompter_is_expe
 void PrivateKeyring::freeze() { g_subprocess_send_signal(daemon_.get(), SIGSTOP); }
 void PrivateKeyring::resume() { g_subprocess_send_signal(daemon_.get(), SIGCONT); }
 
-void PrivateKeyring::restart() {
+void PrivateKeyring::end() {
   g_subprocess_force_exit(daemon_.get());
   waitForName(kServiceName, false);
+}
+void PrivateKeyring::restart() {
+  end();
   startDaemon(true);
 }
 

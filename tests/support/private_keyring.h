@@ -37,7 +37,9 @@ class PrivateKeyring {
   /// Stops answering without going away, until `resume`.
   void freeze();
   void resume();
-  /// Ends the service and starts it again, as after a crash.
+  /// Ends the service, as a crash would.
+  void end();
+  /// Starts it again, unlocked.
   void restart();
 
  private:

@@ -1,0 +1,63 @@
+#include "journeys/journey.h"
+#include "support/loop.h"
+
+using namespace velmor::test;
+
+namespace {
+
+constexpr auto kUnavailable = "Secure account storage is unavailable. Unlock the device and try again.";
+
+/// What becomes of an account while the keyring gives no answer.
+class WithoutKeyring : public Journey {
+ protected:
+  WithoutKeyring() {
+    start();
+    signIn("ada@example.test");
+    reads("Signed in");
+    quit();
+    secrets = keyring.secrets();
+  }
+  void findsEverythingAgain() {
+    keyring.restart();
+    // What was asked of the old service may still fail, and then the person presses again.
+    runUntil([&] {
+      if (seesNow("Retry")) press("Retry");
+      return !seesNow("Retry");
+    });
+    reads("Signed in");
+    reads("Ada Lovelace");
+    EXPECT_EQ(keyring.secrets(), secrets);
+  }
+
+  std::map<std::string, std::string> secrets;
+};
+
+}  // namespace
+
+TEST_F(WithoutKeyring, NothingIsLostWhenThePersonDismissesTheUnlock) {
+  keyring.lock();
+  keyring.personDismisses();
+  start();
+  sees(kUnavailable);
+  EXPECT_TRUE(keyring.allPromptsShown());
+  findsEverythingAgain();
+}
+
+TEST_F(WithoutKeyring, NothingIsLostWhileThereIsNone) {
+  keyring.end();
+  start();
+  sees(kUnavailable);
+  findsEverythingAgain();
+}
+
+TEST_F(WithoutKeyring, NobodySignsIn) {
+  start();
+  signOut();
+  keyring.lock();
+  keyring.personDismisses();
+  signIn("ada@example.test");
+  sees(kUnavailable);
+  keyring.restart();
+  press("Sign in");
+  reads("Signed in");
+}

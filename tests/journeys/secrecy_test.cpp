@@ -1,0 +1,94 @@
+#include "journeys/journey.h"
+#include "journeys/witness.h"
+#include "support/loop.h"
+
+using namespace velmor;
+using namespace velmor::test;
+
+namespace {
+
+using Places = std::vector<std::string>;
+
+class Secrecy : public Journey {
+ protected:
+  Secrecy() { googleInBrowser = true; }
+
+  /// Signs in on the page that the program has opened, and gives the address that ends it.
+  std::string signInInBrowser() {
+    press("Continue with Google");
+    runUntil([&] { return !opened.empty(); });
+    HttpClient browser({.proxy = sandbox.proxy, .authorities = sandbox.authority});
+    const auto query = opened.back().substr(opened.back().find('?'));
+    const HttpHeaders form = {{"Content-Type", "application/x-www-form-urlencoded"}};
+    const auto provider = await(browser.send({.method = "POST",
+                                              .url = "https://accounts.identity.test/sign-in" + query,
+                                              .headers = form,
+                                              .body = bytesOf("email=ada%40firm.test&name=Ada")},
+                                             1 << 20));
+    return *await(browser.send({.url = *provider.header("Location")}, 1 << 20)).header("Location");
+  }
+  /// What the desktop does for a browser that follows an address of the program.
+  static void openWithProgram(const std::string& address) {
+    const char* const addresses[] = {address.c_str(), nullptr};
+    g_dbus_connection_call(g_application_get_dbus_connection(g_application_get_default()),
+                           "law.velmor.desktop.journey", "/law/velmor/desktop/journey",
+                           "org.freedesktop.Application", "Open",
+                           g_variant_new("(^asa{sv})", addresses, nullptr), nullptr, G_DBUS_CALL_FLAGS_NONE,
+                           -1, nullptr, nullptr, nullptr);
+  }
+  /// Adds everything that could be stolen of the current session.
+  void noteSession() {
+    note("getSession", "tokens", {"accessToken", "idToken"});
+    note("getCredentials", "credentials", {"secretAccessKey", "sessionToken"});
+    for (const auto& [item, secret] : keyring.secrets()) {
+      if (item != "logout-lock") secrets.push_back(secret);
+    }
+  }
+  void note(const std::string& method, const char* part, std::initializer_list<const char*> names) {
+    ask("VelmorAuth", method, "{forceRefresh: true}");
+    const Json given = parseJson(answer()).at(part);
+    for (const auto* name : names) secrets.push_back(given.at(name));
+  }
+
+  std::vector<std::string> secrets = {"Sandbox-Pass-1", "Wrong-Pass-7"};
+};
+
+}  // namespace
+
+TEST_F(Secrecy, OutlastsAWholeDayOfSigningInAndOut) {
+  Witness witness;
+  start();
+  signIn("grace@example.test", "Wrong-Pass-7");
+  sees("The email or password is incorrect.");
+  signIn("grace@example.test");
+  sees("Verify sign-in");
+  secrets.push_back(sandbox.codeFor("+15555550100"));
+  type("Verification code", secrets.back());
+  press("Continue");
+  noteSession();
+  restart();
+  noteSession();
+  signOut();
+
+  const auto answer = signInInBrowser();
+  openWithProgram(answer);
+  noteSession();
+
+  // The search finds what there is to find.
+  g_setenv("PLANTED", "planted in the log", TRUE);
+  g_spawn_command_line_sync("printenv PLANTED", nullptr, nullptr, nullptr, nullptr);
+  const auto process = Ref<GSubprocess>::adopt(g_subprocess_new(
+      G_SUBPROCESS_FLAGS_NONE, nullptr, "sh", "-c", "sleep 60", "planted in the arguments", nullptr));
+  openWithProgram("velmorlaw:planted-on-the-bus");
+  runUntil([&] {
+    return witness.placesOf("planted in the log") == Places{"log"} &&
+           witness.placesOf("planted in the arguments") == Places{"arguments"} &&
+           witness.placesOf("planted-on-the-bus") == Places{"bus"};
+  });
+  g_subprocess_force_exit(process.get());
+  quit();
+
+  // A code of the browser's is worth nothing to others.
+  EXPECT_EQ(witness.placesOf(answer), Places{"bus"});
+  for (const auto& secret : secrets) EXPECT_EQ(witness.placesOf(secret), Places{}) << secret;
+}
