@@ -33,7 +33,14 @@ Services::Services(const Surroundings& surroundings)
             .http = http,
             .clock = clock,
             .dataFolder = surroundings.dataFolder}),
-      signIn(auth, identity, fence, surroundings.openOutside) {
+      signIn(auth, identity, fence, surroundings.openOutside),
+      accountApi(http, {.fence = fence,
+                        .read = [this](bool forceRefresh) -> Task<NativeSessionSnapshot> {
+                          co_return co_await auth.getSession(forceRefresh);
+                        },
+                        .eraseAccount = [this](std::string ownerId) -> Task<> {
+                          co_await auth.eraseAccount(std::move(ownerId));
+                        }}) {
   NativeRuntime::share(&runtime);
   NetworkState::share(network.get());
   MobileAccountCoordinator::share(&accounts);
@@ -43,6 +50,7 @@ Services::Services(const Surroundings& surroundings)
   NativeAuthSessionFence::share(&fence);
   NativeAuthService::share(&auth);
   NativeAuthenticationPresenter::share(&signInSheet);
+  NativeBillingHTTP::share(&accountApi);
 
   addRuntimePlugin(plugins);
   addDevicePlugins(plugins);

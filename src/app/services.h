@@ -6,6 +6,7 @@
 #include "app/surroundings.h"
 #include "auth/auth_service.h"
 #include "auth/authentication_presenter.h"
+#include "auth/billing_http.h"
 #include "auth/native_sign_in_services.h"
 #include "bridge/plugins.h"
 #include "core/native_runtime.h"
@@ -54,6 +55,7 @@ struct Services {
   NativeAuthService auth;
   NativeSignInServices signIn;
   NativeAuthenticationPresenter signInSheet{signIn};
+  NativeBillingHTTP accountApi;
 
   Plugins plugins;
 };

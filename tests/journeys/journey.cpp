@@ -1,6 +1,7 @@
 #include "journeys/journey.h"
 
 #include "core/native_runtime.h"
+#include "journeys/edition.h"
 #include "support/in_page.h"
 #include "support/loop.h"
 #include "support/widgets.h"
@@ -62,24 +63,21 @@ Journey::~Journey() {
 }
 
 Surroundings Journey::surroundings() {
-  return {.applicationId = "law.velmor.desktop.journey",
-          .dataFolder = data.path() / "program",
-          .keyringLabel = "Velmor.Law journey",
-          .http = {.proxy = sandbox.proxy, .authorities = sandbox.authority},
-          .web = {.proxy = sandbox.proxy,
-                  .certificate = [this](const auto& host) { return sandbox.certificate(host); }},
-          .googleInBrowser = googleInBrowser,
-          .networkState =
-              [this] {
-                auto network = std::make_unique<NetworkState>(connected_);
-                network_ = network.get();
-                return network;
-              },
-          .openOutside =
-              [this](const std::string& url) {
-                opened.push_back(url);
-                return true;
-              }};
+  auto surroundings =
+      edition(data.path() / "program", {.proxy = sandbox.proxy, .authorities = sandbox.authority});
+  surroundings.web = {.proxy = sandbox.proxy,
+                      .certificate = [this](const auto& host) { return sandbox.certificate(host); }};
+  surroundings.googleInBrowser = googleInBrowser;
+  surroundings.networkState = [this] {
+    auto network = std::make_unique<NetworkState>(connected_);
+    network_ = network.get();
+    return network;
+  };
+  surroundings.openOutside = [this](const std::string& url) {
+    opened.push_back(url);
+    return true;
+  };
+  return surroundings;
 }
 
 void Journey::start() {

@@ -1,0 +1,91 @@
+#include <signal.h>
+
+#include "auth/billing_failure.h"
+#include "journeys/journey.h"
+#include "support/loop.h"
+#include "vault/vault_driver.h"
+
+using namespace velmor;
+using namespace velmor::test;
+
+namespace {
+
+const ContentResource kDocument{.kind = "judgment", .id = "1"};
+
+/// Ada is signed in when the service erases her account. She has saved a document on this computer, and so
+/// has Bert.
+class Erasure : public Journey {
+ protected:
+  Erasure() {
+    start();
+    signIn("ada@example.test");
+    reads("Signed in");
+    ada = NativeAuthSessionFence::shared().authorization()->ownerId;
+    quit();
+    for (const auto& owner : {ada, bert}) save(owner, "A document of " + owner);
+    sandbox.ask("POST", "/failures",
+                {{"at", "GET https://api.velmor.test/profile"},
+                 {"status", 403},
+                 {"body", {{"code", "account_deleted"}}}});
+  }
+
+  // The vault itself, while the program does not run.
+
+  void save(const std::string& owner, const std::string& text) {
+    await(accounts.activateAccount(owner));
+    auto manifest = manifestOf(kDocument, text);
+    manifest.ownerId = owner;
+    await(VaultDriver(vault, accounts, data.path()).download(manifest, text, "manual:1"));
+  }
+  std::string saved(const std::string& owner) {
+    await(accounts.activateAccount(owner));
+    OfflineVault opened(vault, accounts);
+    const auto asset = opened.readableAsset(kDocument, "page-1");
+    std::string text;
+    ChunkCipher::openSealedFile(asset.file, asset.account.key, asset.context, {},
+                                [&](ByteView chunk) { text += textOf(chunk); });
+    return text;
+  }
+
+  void endsWithBertAlone() {
+    sees("Sign in to your Velmor.Law account.");
+    runUntil([&] { return !std::filesystem::exists(vault / sha256Hex(ada)); });
+    quit();
+    EXPECT_FALSE(keyring.secrets().contains("key." + sha256Hex(ada)));
+    EXPECT_EQ(saved(bert), "A document of bert");
+  }
+
+  std::string ada;
+  const std::string bert = "bert";
+  const std::filesystem::path vault = data.path() / "program" / "VelmorDesktopOffline.v1";
+  OfflineKeychain keys{"Velmor.Law journey"};
+  MobileAccountCoordinator accounts{keys};
+};
+
+/// By the moments that tests/programs/erased_user.cpp tells apart.
+class ErasureKilledAt : public Erasure, public testing::WithParamInterface<int> {};
+
+}  // namespace
+
+TEST_F(Erasure, RemovesWhatTheOwnerLeftHere) {
+  start();
+  reads("Signed in");
+  const auto session = *NativeAuthSessionFence::shared().authorization();
+  EXPECT_THROW(await(NativeBillingHTTP::shared().get("/profile", session)), NativeBillingFailure);
+  endsWithBertAlone();
+}
+
+TEST_P(ErasureKilledAt, IsFinishedByTheNextStart) {
+  GlibCheck error;
+  const auto program = Ref<GSubprocess>::adopt(g_subprocess_new(
+      G_SUBPROCESS_FLAGS_NONE, error, VELMOR_BUILD "/tests/erased-user", std::to_string(GetParam()).c_str(),
+      (data.path() / "program").c_str(), sandbox.proxy.c_str(), sandbox.authority.c_str(), nullptr));
+  error.raise();
+  runUntil([&] { return !g_subprocess_get_identifier(program.get()); });
+  ASSERT_TRUE(g_subprocess_get_if_signaled(program.get()));
+  ASSERT_EQ(g_subprocess_get_term_sig(program.get()), SIGKILL);
+  EXPECT_EQ(std::filesystem::exists(vault / sha256Hex(ada)), GetParam() < 5);
+  start();
+  endsWithBertAlone();
+}
+INSTANTIATE_TEST_SUITE_P(Moment, ErasureKilledAt, testing::Range(1, 6));
