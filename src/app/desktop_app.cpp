@@ -88,13 +88,12 @@ void DesktopApp::start() {
                                            .fence = services_->fence,
                                            .accounts = services_->accounts,
                                            .updates = services_->updates,
-                                           .preferences = services_->preferences,
+                                           .websiteData = services_->websiteData,
                                            .appearance = services_->appearance,
                                            .vault = services_->vault,
                                            .connections = services_->signInWindow,
                                            .plugins = services_->plugins,
                                            .clock = services_->clock,
-                                           .dataFolder = surroundings_.dataFolder,
                                            .openOutside = surroundings_.openOutside});
   window_ = std::make_unique<MainWindow>(application_.get(), root_->widget());
   lifecycle_ =

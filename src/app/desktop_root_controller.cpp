@@ -5,8 +5,6 @@
 #include "core/auth_failure.h"
 #include "core/build_settings.h"
 #include "core/desktop_policy.h"
-#include "core/identifiers.h"
-#include "platform/files.h"
 #include "platform/keyring.h"
 #include "platform/resources.h"
 
@@ -105,7 +103,7 @@ Task<> DesktopRootController::showPage(NativeAuthSessionFence::Authorization aut
       .preferences = with_.appearance,
       .authorization = authorization,
       .build = build,
-      .session = websiteData(authorization.ownerId),
+      .session = with_.websiteData.of(authorization.ownerId),
       .onOutsideLink = [this](const std::string& url) { outsideLink(url); },
       .onCrash = [this] { pageCrashed(); }});
   setContent(page->widget());
@@ -153,22 +151,6 @@ void DesktopRootController::pageCrashed() {
 void DesktopRootController::outsideLink(const std::string& url) {
   // Pages of the research site belong in the research browser.
   if (!DesktopPolicy::isResearchSiteURL(Url::parse(url))) with_.openOutside(url);
-}
-
-Ref<WebKitNetworkSession> DesktopRootController::websiteData(const std::string& ownerId) {
-  if (websiteData_ && websiteData_->first == ownerId) return websiteData_->second;
-  const auto key = "app-profile." + sha256Hex(ownerId);
-  const auto stored = with_.preferences.text(key);
-  const auto profile = stored && isUuid(*stored) ? *stored : newUuid();
-  if (stored != profile) with_.preferences.set(key, profile);
-
-  const auto folder = with_.dataFolder / "profiles" / profile;
-  createPrivateFolder(folder);
-  const auto cache = folder / "cache";
-  const auto session =
-      Ref<WebKitNetworkSession>::adopt(webkit_network_session_new(folder.c_str(), cache.c_str()));
-  websiteData_ = {ownerId, session};
-  return session;
 }
 
 bool DesktopRootController::servesCurrentAccount() const {

@@ -10,13 +10,13 @@
 #include <vector>
 
 #include "app/account_page.h"
+#include "app/website_data.h"
 #include "auth/auth_service.h"
 #include "auth/authentication_presenter.h"
 #include "auth/authentication_view.h"
 #include "core/clock.h"
 #include "core/notifications.h"
 #include "core/spawn.h"
-#include "platform/preferences.h"
 #include "updates/native_updates.h"
 
 namespace velmor {
@@ -32,13 +32,12 @@ class DesktopRootController : public std::enable_shared_from_this<DesktopRootCon
     NativeAuthSessionFence& fence;
     MobileAccountCoordinator& accounts;
     NativeUpdates& updates;
-    Preferences& preferences;
+    WebsiteData& websiteData;
     DesktopPreferences& appearance;
     Isolated<OfflineVault>& vault;
     WebSignIn& connections;
     const Plugins& plugins;
     Clock& clock;
-    std::filesystem::path dataFolder;
     std::function<bool(const std::string& url)> openOutside;
   };
 
@@ -69,7 +68,6 @@ class DesktopRootController : public std::enable_shared_from_this<DesktopRootCon
   void setContent(GtkWidget* content);
   void pageCrashed();
   void outsideLink(const std::string& url);
-  Ref<WebKitNetworkSession> websiteData(const std::string& ownerId);
 
   Collaborators with_;
   Ref<AdwBin> slot_;
@@ -83,8 +81,6 @@ class DesktopRootController : public std::enable_shared_from_this<DesktopRootCon
   std::unique_ptr<AccountPage> page_;
   std::unique_ptr<DesktopAuthenticationView> signIn_;
   std::deque<Clock::Instant> crashes_;
-  /// Of the last owner: two sessions over the same files would lose what the page stores.
-  std::optional<std::pair<std::string, Ref<WebKitNetworkSession>>> websiteData_;
 };
 
 }  // namespace velmor

@@ -17,6 +17,7 @@ Services::Services(const Surroundings& surroundings)
                }),
       vault(std::make_unique<OfflineVault>(surroundings.dataFolder / "VelmorDesktopOffline.v1", accounts,
                                            clock)),
+      websiteData(preferences, surroundings.dataFolder / "profiles"),
       signInWindow(surroundings.web),
       signInBrowser(surroundings.openOutside),
       identityProvider(

@@ -4,6 +4,7 @@
 
 #include "app/session_followers.h"
 #include "app/surroundings.h"
+#include "app/website_data.h"
 #include "auth/auth_service.h"
 #include "auth/authentication_presenter.h"
 #include "auth/billing_http.h"
@@ -43,11 +44,12 @@ struct Services {
   Isolated<OfflineVault> vault;
 
   DesktopPreferences appearance{preferences};
+  WebsiteData websiteData;
   WebSignInWindow signInWindow;
   BrowserSignIn signInBrowser;
 
   NativeUpdates updates;
-  SessionFollowers followers{updates, vault, accounts};
+  SessionFollowers followers{updates, vault, accounts, websiteData};
 
   CognitoClient identityProvider;
   NativeCognitoAuthClient identity{identityProvider};

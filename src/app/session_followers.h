@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/website_data.h"
 #include "auth/session_listener.h"
 #include "core/worker.h"
 #include "updates/native_updates.h"
@@ -12,19 +13,22 @@ namespace velmor {
 /// Passes on what happens to the session to the services that must not outlive it.
 class SessionFollowers : public SessionListener {
  public:
-  SessionFollowers(NativeUpdates& updates, Isolated<OfflineVault>& vault, MobileAccountCoordinator& accounts)
-      : updates_(updates), vault_(vault), accounts_(accounts) {}
+  SessionFollowers(NativeUpdates& updates, Isolated<OfflineVault>& vault, MobileAccountCoordinator& accounts,
+                   WebsiteData& websiteData)
+      : updates_(updates), vault_(vault), accounts_(accounts), websiteData_(websiteData) {}
 
   void signInBegan() override { updates_.cancelCheck(); }
   void sessionEnded(std::optional<std::string>, std::int64_t) override { updates_.sessionEnded(); }
   Task<> removeAccount(std::string digest) override {
-    co_await velmor::removeAccount(vault_, accounts_, std::move(digest));
+    co_await velmor::removeAccount(vault_, accounts_, digest);
+    co_await websiteData_.remove(std::move(digest));
   }
 
  private:
   NativeUpdates& updates_;
   Isolated<OfflineVault>& vault_;
   MobileAccountCoordinator& accounts_;
+  WebsiteData& websiteData_;
 };
 
 }  // namespace velmor

@@ -29,8 +29,8 @@ class Shell : public SessionTest, protected PageHost {
     NativeAuthSessionFence::share(&fence);
     addRuntimePlugin(plugins);
     root = std::make_shared<DesktopRootController>(DesktopRootController::Collaborators{
-        *service, signInServices, presenter, fence, *accounts, updates, *preferences, appearance, vault,
-        connections, plugins, clock, folder.path(), [](const auto&) { return true; }});
+        *service, signInServices, presenter, fence, *accounts, updates, websiteData, appearance, vault,
+        connections, plugins, clock, [](const auto&) { return true; }});
     frame = Ref<GtkWidget>::keep(gtk_window_new());
     gtk_window_set_child(GTK_WINDOW(frame.get()), root->widget());
     gtk_window_present(GTK_WINDOW(frame.get()));
@@ -64,6 +64,7 @@ class Shell : public SessionTest, protected PageHost {
 
   const std::filesystem::path build = folder.path() / "build";
   NativeUpdates updates;
+  WebsiteData websiteData{*preferences, folder.path() / "profiles"};
   DesktopPreferences appearance{*preferences};
   Isolated<OfflineVault> vault{std::make_unique<OfflineVault>(folder.path() / "vault", *accounts)};
   NativeSignInServices signInServices{*service, *client, fence, [](const auto&) { return true; }};

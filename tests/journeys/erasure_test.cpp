@@ -51,6 +51,7 @@ class Erasure : public Journey {
     sees("Sign in to your Velmor.Law account.");
     runUntil([&] { return !std::filesystem::exists(vault / sha256Hex(ada)); });
     quit();
+    EXPECT_TRUE(std::filesystem::is_empty(data.path() / "program" / "profiles"));
     EXPECT_FALSE(keyring.secrets().contains("key." + sha256Hex(ada)));
     EXPECT_EQ(saved(bert), "A document of bert");
   }

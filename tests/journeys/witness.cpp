@@ -51,6 +51,7 @@ Witness::Witness()
     : output_(dup(STDOUT_FILENO)), errors_(dup(STDERR_FILENO)), monitor_(monitorBus(folder_.path() / "bus")) {
   fflush(nullptr);
   const int log = open((folder_.path() / "log").c_str(), O_CREAT | O_WRONLY | O_APPEND, 0600);
+  if (log < 0) throw std::runtime_error("no log");
   dup2(log, STDOUT_FILENO);
   dup2(log, STDERR_FILENO);
   close(log);
