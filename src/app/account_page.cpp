@@ -26,12 +26,17 @@ std::vector<PageView::Script> scriptsFor(const DesktopPreferences& preferences) 
           {.source = scriptResource("desktop-bootstrap.js")}};
 }
 
+Task<WebFile> fileFor(SchemeRequest request, Running<std::shared_ptr<const WebBuild>> checked) {
+  const auto build = co_await checked;
+  co_return co_await onWorker(
+      [build, method = request.method(), url = request.url()] { return build->serve(method, url); });
+}
+
 /// Answers one request for a file of the web build, while its session lasts. The page is never told why
 /// something is refused.
-Task<> serve(std::shared_ptr<const WebBuild> build, const NativeAuthSessionFence& fence,
+Task<> serve(Running<std::shared_ptr<const WebBuild>> build, const NativeAuthSessionFence& fence,
              NativeAuthSessionFence::Authorization authorization, SchemeRequest request) {
-  const auto file = co_await outcome(onWorker(
-      [build, method = request.method(), url = request.url()] { return build->serve(method, url); }));
+  const auto file = co_await outcome(fileFor(request, std::move(build)));
   if (!file.succeeded() || !fence.isCurrent(authorization)) {
     request.fail(OfflineError::unauthorized().text());
     co_return;

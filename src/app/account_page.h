@@ -21,7 +21,8 @@ class AccountPage {
     DesktopBridge::Collaborators bridge;
     const DesktopPreferences& preferences;
     NativeAuthSessionFence::Authorization authorization;
-    std::shared_ptr<const WebBuild> build;
+    /// May still be under check while the page's process starts; no file is served before it has passed.
+    Running<std::shared_ptr<const WebBuild>> build;
     /// The owner's own website data.
     Ref<WebKitNetworkSession> session;
     /// A person followed a link that leaves the page.

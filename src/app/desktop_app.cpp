@@ -18,6 +18,8 @@ using namespace std::chrono_literals;
 // The page's storage reaches the disk up to this long after the page wrote it.
 constexpr auto kShortestFarewell = 600ms;
 constexpr auto kLongestFarewell = 5s;
+// While the keyring asks for its password there is nothing to show, and the window must appear all the same.
+constexpr auto kLongestBlank = 300ms;
 
 }  // namespace
 
@@ -120,7 +122,15 @@ void DesktopApp::launched(std::vector<std::string> addresses) {
       std::ranges::count_if(addresses, [this](const auto& address) { return open(address); });
   // The first launch must show itself even if its address leads nowhere.
   const bool isFirst = !gtk_widget_get_realized(GTK_WIDGET(window_->window()));
-  if (addresses.empty() || accepted > 0 || isFirst) window_->present();
+  if (addresses.empty() || accepted > 0 || isFirst) showWindow();
+}
+
+void DesktopApp::showWindow() {
+  spawn([this]() -> Task<> {
+    // The page's process starts while the window is drawn, not after it.
+    co_await outcome(within(services_->clock, kLongestBlank, root_->filled()));
+    if (!quitting_) window_->present();
+  });
 }
 
 bool DesktopApp::open(const std::string& address) {

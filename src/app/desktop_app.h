@@ -40,6 +40,7 @@ class DesktopApp : public PageHost {
   void connectSignals();
   void start();
   void launched(std::vector<std::string> addresses);
+  void showWindow();
   bool open(const std::string& address);
   void noteActivity();
   void quit();

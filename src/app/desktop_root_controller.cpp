@@ -96,8 +96,8 @@ Task<> DesktopRootController::show(bool force) {
 
 Task<> DesktopRootController::showPage(NativeAuthSessionFence::Authorization authorization) {
   const auto root = with_.updates.launchURL(resource("Web"), std::string(build::kNumber));
-  const auto build = co_await WebBuild::verify(root);
-  if (!with_.fence.isCurrent(authorization)) co_return;
+  const auto build =
+      spawn([root]() -> Task<std::shared_ptr<const WebBuild>> { co_return co_await WebBuild::verify(root); });
   auto page = std::make_unique<AccountPage>(AccountPage::Setup{
       .bridge = {with_.fence, with_.accounts, with_.vault, with_.connections, with_.plugins},
       .preferences = with_.appearance,
@@ -108,6 +108,7 @@ Task<> DesktopRootController::showPage(NativeAuthSessionFence::Authorization aut
       .onCrash = [this] { pageCrashed(); }});
   setContent(page->widget());
   page_ = std::move(page);
+  co_await build;
 }
 
 void DesktopRootController::showSignIn() {
@@ -134,6 +135,7 @@ void DesktopRootController::setContent(GtkWidget* content) {
   // Whatever was there is over: an equal session must not find an old page and change nothing.
   signIn_.reset();
   page_.reset();
+  filled_.resolve();
 }
 
 void DesktopRootController::pageCrashed() {

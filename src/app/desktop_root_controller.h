@@ -45,6 +45,8 @@ class DesktopRootController : public std::enable_shared_from_this<DesktopRootCon
 
   GtkWidget* widget() const { return GTK_WIDGET(slot_.get()); }
   void start();
+  /// Ends once there is something to show.
+  Task<> filled() const { co_await filled_.wait(); }
   /// Takes the page down, so that nothing of it runs while the program ends.
   void close();
 
@@ -71,6 +73,7 @@ class DesktopRootController : public std::enable_shared_from_this<DesktopRootCon
 
   Collaborators with_;
   Ref<AdwBin> slot_;
+  Completion<> filled_;
   std::vector<Observer> observers_;
 
   enum class Wish { none, look, rebuild };

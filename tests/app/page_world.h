@@ -41,7 +41,8 @@ class PageWorld : public PageHost {
 
   /// Opens the page for the current session and waits until its own scripts have run.
   void openPage(const std::filesystem::path& root = resource("Web")) {
-    const auto build = await(WebBuild::verify(root));
+    const auto build = spawn(
+        [root]() -> Task<std::shared_ptr<const WebBuild>> { co_return co_await WebBuild::verify(root); });
     const auto data = folder.path() / "data";
     page = std::make_unique<AccountPage>(AccountPage::Setup{
         .bridge = {fence, accounts, vault, connections, plugins},

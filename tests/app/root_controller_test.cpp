@@ -54,7 +54,7 @@ class Shell : public SessionTest, protected PageHost {
   }
   void enter() {
     signIn();
-    runUntil([&] { return page() || retryButton(); });
+    runUntil([&] { return page() != nullptr; });
   }
 
   bool isActive() const override { return true; }
@@ -81,8 +81,8 @@ TEST_F(Shell, ShowsNoPageOfADamagedBuildUntilItIsWholeAgain) {
   std::fstream file(build / "index.html", std::ios::in | std::ios::out);
   const char first = static_cast<char>(file.get());
   file.seekp(0).put('!').flush();
-  enter();
-  ASSERT_TRUE(retryButton());
+  signIn();
+  runUntil([&] { return retryButton() != nullptr; });
   EXPECT_FALSE(page());
 
   file.seekp(0).put(first).flush();
