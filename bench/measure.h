@@ -6,6 +6,7 @@
 #include <chrono>
 #include <cstdio>
 #include <functional>
+#include <string>
 #include <vector>
 
 namespace velmor::bench {
@@ -21,16 +22,25 @@ inline double median(std::vector<double> values) {
   return values[values.size() / 2];
 }
 
-/// Runs both in turn, so that whatever else the machine does meets both, and prints how the medians compare.
-inline void compare(const char* what, int rounds, const std::function<void()>& ours,
-                    const std::function<void()>& floor, double goal) {
+/// Measures both in turn, so that whatever else the machine does meets both, and prints how the medians
+/// compare. Each gives its own milliseconds.
+inline void compareTimes(const std::string& what, int rounds, const std::function<double()>& ours,
+                         const std::function<double()>& floor, double goal) {
   std::vector<double> ourTimes, floorTimes;
   for (int i = 0; i < rounds; ++i) {
-    ourTimes.push_back(millisecondsOf(ours));
-    floorTimes.push_back(millisecondsOf(floor));
+    ourTimes.push_back(ours());
+    floorTimes.push_back(floor());
   }
-  std::printf("%s: %.2f times the floor (goal %.1f): %.0f ms against %.0f ms\n", what,
+  std::printf("%s: %.2f times the floor (goal %.1f): %.0f ms against %.0f ms\n", what.c_str(),
               median(ourTimes) / median(floorTimes), goal, median(ourTimes), median(floorTimes));
+  std::fflush(stdout);
+}
+
+/// The same for work that is measured from its call to its return.
+inline void compare(const std::string& what, int rounds, const std::function<void()>& ours,
+                    const std::function<void()>& floor, double goal) {
+  compareTimes(
+      what, rounds, [&] { return millisecondsOf(ours); }, [&] { return millisecondsOf(floor); }, goal);
 }
 
 /// Notes the longest time for which the main loop did not turn.

@@ -15,15 +15,17 @@
       window.dispatchEvent(new CustomEvent("velmor-desktop-call", { detail: `${call} ${text}` }));
     });
 
-  window.addEventListener("velmor-desktop-answer", (event) => {
-    const [, call, kind] = /^(\d+) (value|error) /.exec(event.detail) ?? [];
-    const pending = waiting.get(call);
-    if (!pending) return;
-    waiting.delete(call);
-    const text = event.detail.slice(call.length + kind.length + 2);
-    if (kind === "value") pending.resolve(JSON.parse(text));
-    else pending.reject(new Error(text));
-  });
+  const onAnswer = (kind, settle) =>
+    window.addEventListener(`velmor-desktop-${kind}`, ({ detail }) => {
+      const end = detail.indexOf(" ");
+      const call = detail.slice(0, end);
+      const pending = waiting.get(call);
+      if (!pending) return;
+      waiting.delete(call);
+      settle(pending, detail.slice(end + 1));
+    });
+  onAnswer("value", ({ resolve }, text) => resolve(JSON.parse(text)));
+  onAnswer("error", ({ reject }, text) => reject(new Error(text)));
 
   const webkit = { messageHandlers: { velmorDesktop: { postMessage } } };
   Object.defineProperty(window, "webkit", { value: webkit, configurable: true });

@@ -2,7 +2,7 @@
 // the native message handler exist, so no frame inside the page can call it.
 (() => {
   const answer = (call, kind, text) =>
-    window.dispatchEvent(new CustomEvent("velmor-desktop-answer", { detail: `${call} ${kind} ${text}` }));
+    window.dispatchEvent(new CustomEvent(`velmor-desktop-${kind}`, { detail: `${call} ${text}` }));
 
   window.addEventListener("velmor-desktop-call", (event) => {
     if (typeof event.detail !== "string") return;

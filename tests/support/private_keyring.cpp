@@ -75,9 +75,10 @@ PrivateKeyring::~PrivateKeyring() {
 
 void PrivateKeyring::startDaemon(bool unlocked) {
   GlibCheck error;
-  daemon_ = Ref<GSubprocess>::adopt(
-      g_subprocess_new(G_SUBPROCESS_FLAGS_STDIN_PIPE, error, "gnome-keyring-daemon", "--foreground",
-                       "--components=secrets", unlocked ? "--unlock" : nullptr, nullptr));
+  daemon_ = Ref<GSubprocess>::adopt(g_subprocess_new(
+      static_cast<GSubprocessFlags>(G_SUBPROCESS_FLAGS_STDIN_PIPE | G_SUBPROCESS_FLAGS_STDOUT_SILENCE), error,
+      "gnome-keyring-daemon", "--foreground", "--components=secrets", unlocked ? "--unlock" : nullptr,
+      nullptr));
   error.raise();
   GOutputStream* const input = g_subprocess_get_stdin_pipe(daemon_.get());
   g_output_stream_write_all(input, kPassword, strlen(kPassword), nullptr, nullptr, error);

@@ -70,6 +70,9 @@ class Sandbox {
     return ask("GET", std::string("/mailbox?to=") + address.get()).back().at("code").get<std::string>();
   }
 
+  /// Where the program's sandbox edition finds it.
+  const std::filesystem::path& folder() const { return folder_.path(); }
+
   std::string proxy;
   /// Path of the certificate of the authority that signed for all hosts.
   std::string authority;
