@@ -56,8 +56,6 @@ bool isLabelledBy(GtkWidget* widget, GtkWidget* label) {
 
 }  // namespace
 
-Journey::Journey(PrivateKeyring::Start keyringAtStart) : keyring(keyringAtStart) {}
-
 Journey::~Journey() {
   if (program_) quit();
 }

@@ -18,7 +18,6 @@ namespace velmor::test {
 /// folder and the keyring outlives a restart. Every step waits until the person could take it.
 class Journey : public testing::Test {
  protected:
-  explicit Journey(PrivateKeyring::Start keyringAtStart = PrivateKeyring::Start::unlocked);
   ~Journey() override;
 
   void start();
@@ -30,20 +29,19 @@ class Journey : public testing::Test {
   /// The entry that this label stands at.
   void type(const std::string& label, const std::string& text) const;
   void press(const std::string& button) const;
-  /// Text of the window itself, not of the page in it.
   void sees(const std::string& text) const;
   bool seesNow(const std::string& text) const;
-  /// Presses a button of the page.
+  /// The sheet over the main window.
+  SheetOver sheet() const { return SheetOver(program_->window()); }
+
+  // The same in the page, which the steps above know nothing of.
+
   void click(const std::string& button) const;
+  void reads(const std::string& text) const;
   /// Has the page call the program.
   void ask(const std::string& plugin, const std::string& method, const std::string& options = "{}") const;
   /// What the page got, as JSON; a failure is "Error: " and its text.
   std::string answer() const;
-  /// Waits until the page shows the text.
-  void reads(const std::string& text) const;
-
-  /// The sheet over the main window.
-  SheetOver sheet() const { return SheetOver(program_->window()); }
 
   void signIn(const std::string& email, const std::string& password = "Sandbox-Pass-1");
   void signOut();
