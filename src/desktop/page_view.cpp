@@ -36,7 +36,8 @@ Ref<WebKitWebContext> contextFor(const std::shared_ptr<const PageView::Setup>& s
 PageView::Answer answerFor(JSCValue* message, WebKitScriptMessageReply* reply) {
   using Reply = std::shared_ptr<WebKitScriptMessageReply>;
   const Reply kept(webkit_script_message_reply_ref(reply), &webkit_script_message_reply_unref);
-  // A context of its own for each answer would take longer than all the rest of a small call.
+  // A context of its own for each answer would take longer than all the rest of a small call. Worse, the
+  // library then crashes now and then ten idle seconds later, when it frees its own.
   const auto context = Ref<JSCContext>::keep(jsc_value_get_context(message));
   return [kept, context](const Outcome<std::string>& outcome) {
     if (!outcome.succeeded()) {
