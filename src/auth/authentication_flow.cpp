@@ -40,6 +40,8 @@ std::string explain(const NativeAuthFailure& failure) {
       return "Please enter a valid " + failure.field() + ".";
     case NativeAuthFailure::Kind::keychain:
       return failure.text();  // Trying again would not help: the person must unlock the keyring.
+    case NativeAuthFailure::Kind::offline:
+      return text::kOffline;
     default:
       return text::kFailed;
   }

@@ -149,6 +149,8 @@ TEST_F(AuthenticationFlowTest, ExplainsEachFailureAndGoesWhereItCanBeMended) {
        "Please enter a valid verification code."},
       {failure(network), challenge,
        "Connect to the internet to continue. Previously saved content stays on this device."},
+      {failure(NativeAuthFailure::offline()), challenge,
+       "Connect to the internet to continue. Previously saved content stays on this device."},
       {failure(NativeAuthFailure::keychain()), challenge,
        "Secure account storage is unavailable. Unlock the device and try again."},
       {failure(NativeAuthFailure::busy()), challenge, kFailed},
