@@ -78,13 +78,16 @@ Surroundings Journey::surroundings() {
   return surroundings;
 }
 
-void Journey::start() {
-  program_ = std::make_unique<DesktopApp>(surroundings());
+void Journey::start(const std::string& address) {
+  if (!program_) program_ = std::make_unique<DesktopApp>(surroundings());
   auto* application = g_application_get_default();
   GlibCheck error;
   g_application_register(application, nullptr, error);
   error.raise();
-  g_application_activate(application);
+  if (address.empty()) return g_application_activate(application);
+  const auto file = Ref<GFile>::adopt(g_file_new_for_uri(address.c_str()));
+  GFile* files[] = {file.get()};
+  g_application_open(application, files, 1, "");
 }
 
 void Journey::quit() {

@@ -20,8 +20,11 @@ class Journey : public testing::Test {
  protected:
   ~Journey() override;
 
-  void start();
+  /// Launches the program, for an address if there is one; also while it runs.
+  void start(const std::string& address = {});
   void quit();
+  /// The program goes on in the background.
+  void closeWindow() const { gtk_window_close(program_->window().get()); }
   void restart();
   /// Switches the network on or off, also for the next start.
   void connect(bool connected);

@@ -1,0 +1,25 @@
+#include "journeys/journey.h"
+
+using namespace velmor::test;
+
+namespace {
+
+class Links : public Journey {};
+
+}  // namespace
+
+TEST_F(Links, ReachThePageWhetherTheProgramRunsHidesOrIsStartedByThem) {
+  start();
+  signIn("ada@example.test");
+  reads("Ada Lovelace");
+  start("velmorlaw://library/running");
+  reads("/library/running");
+
+  closeWindow();
+  start("https://app.velmor.test/library/hidden?tab=notes");
+  reads("/library/hidden?tab=notes");
+
+  quit();
+  start("velmorlaw://library/first");
+  reads("/library/first");
+}
