@@ -21,24 +21,25 @@ void takePrompt() {
   if (!std::exchange(access().mayPrompt, false)) throw KeyringUnavailable();
 }
 
-/// An open keyring. Services differ in whether they show the items of a locked collection, so only an
-/// unlocked one can tell that an item does not exist.
 class Keyring {
  public:
   explicit Keyring(Clock& clock) : service_(clock) {}
 
-  Task<> open() {
-    co_await service_.connect();
-    collection_ = co_await service_.defaultCollection();
-    if (collection_ && secret_collection_get_locked(collection_.get())) co_await unlock(collection_.get());
-  }
+  Task<> connect() { co_await service_.connect(); }
 
+  /// Services differ in whether they show the items of a locked collection, so only an unlocked one can
+  /// tell that an item does not exist.
   Task<Ref<SecretItem>> find(SecretServiceCalls::Attributes attributes) {
-    const auto item = co_await service_.find(attributes);
+    auto item = co_await service_.find(attributes);
+    if (!item) {
+      co_await openCollection();
+      item = co_await service_.find(attributes);
+    }
     if (item && secret_item_get_locked(item.get())) co_await unlock(item.get());
     co_return item;
   }
 
+  /// For an item that `find` did not find.
   Task<> create(SecretServiceCalls::Attributes attributes, std::string label, Bytes secret) {
     if (!collection_) {
       takePrompt();
@@ -50,6 +51,11 @@ class Keyring {
   SecretServiceCalls& service() { return service_; }
 
  private:
+  Task<> openCollection() {
+    collection_ = co_await service_.defaultCollection();
+    if (collection_ && secret_collection_get_locked(collection_.get())) co_await unlock(collection_.get());
+  }
+
   Task<> unlock(gpointer object) {
     takePrompt();
     const bool unlocked = co_await service_.unlock(Ref<GDBusProxy>::keep(G_DBUS_PROXY(object)));
@@ -60,14 +66,14 @@ class Keyring {
   Ref<SecretCollection> collection_;
 };
 
-/// Runs one operation on the open keyring in its turn; whatever the service answers but a result is one
+/// Runs one operation on the keyring in its turn; whatever the service answers but a result is one
 /// failure for us.
 template <class T>
 Task<T> withKeyring(Clock& clock, AsyncFunction<T(Keyring&)> operation) {
   const auto turn = co_await access().turns.next();
   Keyring keyring(clock);
   try {
-    co_await keyring.open();
+    co_await keyring.connect();
     co_return co_await operation(keyring);
   } catch (const GlibError&) {
     throw KeyringUnavailable();
