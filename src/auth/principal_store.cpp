@@ -1,6 +1,5 @@
 #include "auth/principal_store.h"
 
-#include <string_view>
 #include <utility>
 
 #include "identity/from_keyring.h"
@@ -18,14 +17,13 @@ const Bytes kUnlocked{0};
 Task<std::optional<NativePrincipal>> AuthPrincipalStore::load() {
   const auto item = co_await read(kPrincipal);
   if (!item) co_return std::nullopt;
-  const Json form = parseJson(std::string_view(reinterpret_cast<const char*>(item->data()), item->size()));
+  const Json form = parseJson(textOf(*item));
   co_return NativePrincipal{.userId = form.at("userId").get<std::string>(),
                             .username = form.at("username").get<std::string>()};
 }
 
 Task<> AuthPrincipalStore::save(NativePrincipal principal) {
-  const auto text = principal.payload().dump();
-  co_await write(kPrincipal, Bytes(text.begin(), text.end()));
+  co_await write(kPrincipal, bytesOf(principal.payload().dump()));
 }
 
 Task<> AuthPrincipalStore::remove() { co_await write(kPrincipal, std::nullopt); }

@@ -16,10 +16,6 @@ namespace {
 
 using Number = Owned<BIGNUM, BN_clear_free>;
 
-void require(bool succeeded) {
-  if (!succeeded) throw std::runtime_error("the cryptographic library failed");
-}
-
 /// Bytes that are wiped when they go away.
 struct Secret : Bytes {
   using Bytes::Bytes;
@@ -28,12 +24,12 @@ struct Secret : Bytes {
 
 Number number() {
   Number value(BN_new());
-  require(value != nullptr);
+  requireCrypto(value != nullptr);
   return value;
 }
 Number number(ByteView bytes) {
   Number value(BN_bin2bn(bytes.data(), static_cast<int>(bytes.size()), nullptr));
-  require(value != nullptr);
+  requireCrypto(value != nullptr);
   return value;
 }
 Number fromHex(const std::string& text) {
@@ -50,7 +46,7 @@ Number fromHex(const std::string& text) {
 Secret padded(const Number& value) {
   const int size = BN_num_bits(value.get()) / 8 + 1;
   Secret bytes(static_cast<std::size_t>(size));
-  require(BN_bn2binpad(value.get(), bytes.data(), size) == size);
+  requireCrypto(BN_bn2binpad(value.get(), bytes.data(), size) == size);
   return bytes;
 }
 
@@ -69,8 +65,8 @@ Secret hash(const Parts&... parts) {
 
 Secret authenticated(ByteView key, ByteView message) {
   Digest code;
-  require(HMAC(EVP_sha256(), key.data(), static_cast<int>(key.size()), message.data(), message.size(),
-               code.data(), nullptr) != nullptr);
+  requireCrypto(HMAC(EVP_sha256(), key.data(), static_cast<int>(key.size()), message.data(), message.size(),
+                     code.data(), nullptr) != nullptr);
   return secret(code);
 }
 
@@ -89,7 +85,8 @@ Number power(const Number& base, const Number& exponent) {
   const Owned<BN_CTX, BN_CTX_free> context(BN_CTX_secure_new());
   auto result = number();
   BN_set_flags(exponent.get(), BN_FLG_CONSTTIME);
-  require(BN_mod_exp(result.get(), base.get(), exponent.get(), group().prime.get(), context.get()) == 1);
+  requireCrypto(BN_mod_exp(result.get(), base.get(), exponent.get(), group().prime.get(), context.get()) ==
+                1);
   return result;
 }
 
@@ -98,11 +95,11 @@ Number sharedSecret(const Number& a, const Number& theirs, const Number& u, cons
   const auto& [prime, generator, multiplier] = group();
   const Owned<BN_CTX, BN_CTX_free> context(BN_CTX_secure_new());
   auto base = power(generator, x);
-  require(BN_mod_mul(base.get(), multiplier.get(), base.get(), prime.get(), context.get()) == 1 &&
-          BN_mod_sub(base.get(), theirs.get(), base.get(), prime.get(), context.get()) == 1);
+  requireCrypto(BN_mod_mul(base.get(), multiplier.get(), base.get(), prime.get(), context.get()) == 1 &&
+                BN_mod_sub(base.get(), theirs.get(), base.get(), prime.get(), context.get()) == 1);
   auto exponent = number();
-  require(BN_mul(exponent.get(), u.get(), x.get(), context.get()) == 1 &&
-          BN_add(exponent.get(), exponent.get(), a.get()) == 1);
+  requireCrypto(BN_mul(exponent.get(), u.get(), x.get(), context.get()) == 1 &&
+                BN_add(exponent.get(), exponent.get(), a.get()) == 1);
   return power(base, exponent);
 }
 
@@ -127,7 +124,7 @@ SrpExchange::SrpExchange(ByteView secret)
 
 std::string SrpExchange::publicValue() const {
   const Owned<char, +[](char* text) { OPENSSL_free(text); }> text(BN_bn2hex(public_.get()));
-  require(text != nullptr);
+  requireCrypto(text != nullptr);
   return text.get();
 }
 
@@ -139,7 +136,7 @@ std::string SrpExchange::proof(const Challenge& challenge, const std::string& po
   // A multiple of the prime would make the shared secret independent of the password.
   const Owned<BN_CTX, BN_CTX_free> context(BN_CTX_new());
   auto remainder = number();
-  require(BN_nnmod(remainder.get(), theirs.get(), group().prime.get(), context.get()) == 1);
+  requireCrypto(BN_nnmod(remainder.get(), theirs.get(), group().prime.get(), context.get()) == 1);
   if (!block || BN_is_zero(remainder.get()) || BN_is_zero(u.get())) {
     throw std::invalid_argument("not an answer to this exchange");
   }

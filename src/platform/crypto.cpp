@@ -9,25 +9,23 @@
 #include <utility>
 
 namespace velmor {
-namespace {
-
-void require(bool succeeded) {
+void requireCrypto(bool succeeded) {
   if (!succeeded) throw std::runtime_error("the cryptographic library failed");
 }
 
-}  // namespace
-
 Sha256::Sha256() : context_(EVP_MD_CTX_new()) {
-  require(context_ != nullptr && EVP_DigestInit_ex(context_, EVP_sha256(), nullptr) == 1);
+  requireCrypto(context_ != nullptr && EVP_DigestInit_ex(context_, EVP_sha256(), nullptr) == 1);
 }
 Sha256::Sha256(Sha256&& other) noexcept : context_(std::exchange(other.context_, nullptr)) {}
 Sha256::~Sha256() { EVP_MD_CTX_free(context_); }
 
-void Sha256::add(ByteView bytes) { require(EVP_DigestUpdate(context_, bytes.data(), bytes.size()) == 1); }
+void Sha256::add(ByteView bytes) {
+  requireCrypto(EVP_DigestUpdate(context_, bytes.data(), bytes.size()) == 1);
+}
 
 Digest Sha256::finish() {
   Digest digest;
-  require(EVP_DigestFinal_ex(context_, digest.data(), nullptr) == 1);
+  requireCrypto(EVP_DigestFinal_ex(context_, digest.data(), nullptr) == 1);
   return digest;
 }
 
@@ -75,7 +73,7 @@ std::optional<Bytes> fromBase64(std::string_view text) {
 }
 
 void fillRandom(std::span<std::uint8_t> bytes) {
-  require(RAND_bytes(bytes.data(), static_cast<int>(bytes.size())) == 1);
+  requireCrypto(RAND_bytes(bytes.data(), static_cast<int>(bytes.size())) == 1);
 }
 
 SymmetricKey::SymmetricKey(ByteView bytes) {

@@ -12,6 +12,9 @@ struct evp_md_ctx_st;
 
 namespace velmor {
 
+/// Throws when a call of the cryptographic library failed.
+void requireCrypto(bool succeeded);
+
 using Digest = std::array<std::uint8_t, 32>;
 
 /// SHA-256 over data that arrives in pieces.

@@ -83,11 +83,4 @@ class MobileAccountCoordinator : public Shared<MobileAccountCoordinator> {
   std::optional<OfflineAccount> current_;
 };
 
-/// For `bound`: holds a step to the account it started with.
-struct AccountGuard {
-  const MobileAccountCoordinator& accounts;
-  OfflineAccount account;
-  void requireCurrent() const { accounts.ensureCurrent(account); }
-};
-
 }  // namespace velmor
