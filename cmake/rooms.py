@@ -8,7 +8,7 @@ import re
 import sys
 
 source, rooms = pathlib.Path(sys.argv[1]), sys.argv[2:]
-INCLUDE = re.compile(r'^\s*#\s*include\s*"([^"]+)"')
+INCLUDE = re.compile(r'^\s*#\s*include\s*(["<])([^">]+)[">]')
 
 
 def faults():
@@ -24,8 +24,10 @@ def faults():
             found = INCLUDE.match(line)
             if not found:
                 continue
-            target = found.group(1).split("/")
-            if ".." in target or target[0] not in rooms:
+            mark, target = found.group(1), found.group(2).split("/")
+            if mark == "<" and ".." not in target and target[0] not in rooms:
+                continue  # A library's.
+            if mark == "<" or ".." in target or target[0] not in rooms:
                 yield f'{place}:{number}: include "room/file.h", from the folder of the rooms'
             elif rooms.index(target[0]) > own:
                 yield f"{place}:{number}: {place.parts[0]} may not include {target[0]}, which stands below it"
