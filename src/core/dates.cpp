@@ -15,15 +15,23 @@ std::string isoText(Clock::Date date) {
 }
 
 std::optional<Clock::Date> isoDate(std::string_view text) {
-  static const std::regex form(R"((\d{4})-(\d\d)-(\d\d)T(\d\d):(\d\d):(\d\d)(\.\d{1,9})?Z)");
+  static const std::regex form(
+      R"((\d{4})-(\d\d)-(\d\d)T(\d\d):(\d\d):(\d\d)(?:\.(\d{1,9}))?(?:Z|([+-])(\d\d):(\d\d)))");
   std::cmatch parts;
   if (!std::regex_match(text.begin(), text.end(), parts, form)) return std::nullopt;
-  const auto number = [&](int index) { return std::stoi(parts[index].str()); };
+  const auto number = [&](int index) { return parts[index].matched ? std::stoi(parts[index].str()) : 0; };
   const auto day = std::chrono::year(number(1)) / number(2) / number(3);
-  if (!day.ok() || number(4) > 23 || number(5) > 59 || number(6) > 60) return std::nullopt;
-  const auto fraction = std::chrono::duration<double>(parts[7].matched ? std::stod("0" + parts[7].str()) : 0);
-  return std::chrono::sys_days(day) + std::chrono::hours(number(4)) + std::chrono::minutes(number(5)) +
-         std::chrono::seconds(number(6)) + std::chrono::duration_cast<Clock::Date::duration>(fraction);
+  if (!day.ok() || number(4) > 23 || number(5) > 59 || number(6) > 60 || number(9) > 23 || number(10) > 59) {
+    return std::nullopt;
+  }
+  const auto time = [&](int hours, int minutes) {
+    return std::chrono::hours(number(hours)) + std::chrono::minutes(number(minutes));
+  };
+  const auto ahead = parts[8] == "-" ? -time(9, 10) : time(9, 10);
+  auto fraction = parts[7].str();
+  fraction.resize(9, '0');
+  return std::chrono::sys_days(day) + time(4, 5) - ahead + std::chrono::seconds(number(6)) +
+         std::chrono::nanoseconds(std::stoi(fraction));
 }
 
 }  // namespace velmor
