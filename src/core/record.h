@@ -32,7 +32,7 @@ consteval std::size_t fieldCount() {
 template <class T>
 constexpr auto fieldsOf(T& r) {
   constexpr auto kCount = fieldCount<std::remove_const_t<T>>();
-  static_assert(kCount >= 1 && kCount <= 12, "add a line below for a record of this size");
+  static_assert(kCount >= 1 && kCount <= 24, "add a line below for a record of this size");
   // clang-format off
   if constexpr (kCount == 1) { auto& [a] = r; return std::tie(a); }
   if constexpr (kCount == 2) { auto& [a, b] = r; return std::tie(a, b); }
@@ -46,6 +46,18 @@ constexpr auto fieldsOf(T& r) {
   if constexpr (kCount == 10) { auto& [a, b, c, d, e, f, g, h, i, j] = r; return std::tie(a, b, c, d, e, f, g, h, i, j); }
   if constexpr (kCount == 11) { auto& [a, b, c, d, e, f, g, h, i, j, k] = r; return std::tie(a, b, c, d, e, f, g, h, i, j, k); }
   if constexpr (kCount == 12) { auto& [a, b, c, d, e, f, g, h, i, j, k, l] = r; return std::tie(a, b, c, d, e, f, g, h, i, j, k, l); }
+  if constexpr (kCount == 13) { auto& [a, b, c, d, e, f, g, h, i, j, k, l, m] = r; return std::tie(a, b, c, d, e, f, g, h, i, j, k, l, m); }
+  if constexpr (kCount == 14) { auto& [a, b, c, d, e, f, g, h, i, j, k, l, m, n] = r; return std::tie(a, b, c, d, e, f, g, h, i, j, k, l, m, n); }
+  if constexpr (kCount == 15) { auto& [a, b, c, d, e, f, g, h, i, j, k, l, m, n, o] = r; return std::tie(a, b, c, d, e, f, g, h, i, j, k, l, m, n, o); }
+  if constexpr (kCount == 16) { auto& [a, b, c, d, e, f, g, h, i, j, k, l, m, n, o, p] = r; return std::tie(a, b, c, d, e, f, g, h, i, j, k, l, m, n, o, p); }
+  if constexpr (kCount == 17) { auto& [a, b, c, d, e, f, g, h, i, j, k, l, m, n, o, p, q] = r; return std::tie(a, b, c, d, e, f, g, h, i, j, k, l, m, n, o, p, q); }
+  if constexpr (kCount == 18) { auto& [a, b, c, d, e, f, g, h, i, j, k, l, m, n, o, p, q, s] = r; return std::tie(a, b, c, d, e, f, g, h, i, j, k, l, m, n, o, p, q, s); }
+  if constexpr (kCount == 19) { auto& [a, b, c, d, e, f, g, h, i, j, k, l, m, n, o, p, q, s, t] = r; return std::tie(a, b, c, d, e, f, g, h, i, j, k, l, m, n, o, p, q, s, t); }
+  if constexpr (kCount == 20) { auto& [a, b, c, d, e, f, g, h, i, j, k, l, m, n, o, p, q, s, t, u] = r; return std::tie(a, b, c, d, e, f, g, h, i, j, k, l, m, n, o, p, q, s, t, u); }
+  if constexpr (kCount == 21) { auto& [a, b, c, d, e, f, g, h, i, j, k, l, m, n, o, p, q, s, t, u, v] = r; return std::tie(a, b, c, d, e, f, g, h, i, j, k, l, m, n, o, p, q, s, t, u, v); }
+  if constexpr (kCount == 22) { auto& [a, b, c, d, e, f, g, h, i, j, k, l, m, n, o, p, q, s, t, u, v, w] = r; return std::tie(a, b, c, d, e, f, g, h, i, j, k, l, m, n, o, p, q, s, t, u, v, w); }
+  if constexpr (kCount == 23) { auto& [a, b, c, d, e, f, g, h, i, j, k, l, m, n, o, p, q, s, t, u, v, w, x] = r; return std::tie(a, b, c, d, e, f, g, h, i, j, k, l, m, n, o, p, q, s, t, u, v, w, x); }
+  if constexpr (kCount == 24) { auto& [a, b, c, d, e, f, g, h, i, j, k, l, m, n, o, p, q, s, t, u, v, w, x, y] = r; return std::tie(a, b, c, d, e, f, g, h, i, j, k, l, m, n, o, p, q, s, t, u, v, w, x, y); }
   // clang-format on
 }
 

@@ -50,6 +50,11 @@ std::int64_t integerFrom(const Json& json) {
   return json.get<std::int64_t>();
 }
 
+double decimalFrom(const Json& json) {
+  if (!json.is_number()) wrongType(json);
+  return json.get<double>();
+}
+
 void wrongType(const Json& json) {
   throw Json::type_error::create(302, std::string("unexpected ") + json.type_name(), &json);
 }

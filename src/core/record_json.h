@@ -63,6 +63,7 @@ void close(std::string& out, char bracket);
 
 Clock::Date dateFrom(const Json& seconds);
 std::int64_t integerFrom(const Json& json);
+double decimalFrom(const Json& json);
 [[noreturn]] void wrongType(const Json& json);
 
 template <>
@@ -81,6 +82,19 @@ template <>
 struct JsonField<std::int64_t> {
   static void write(std::string& out, std::int64_t number, DateForm) { out += std::to_string(number); }
   static std::int64_t read(const Json& json) { return integerFrom(json); }
+};
+
+template <>
+struct JsonField<double> {
+  static void write(std::string& out, double number, DateForm) { out += Json(number).dump(); }
+  static double read(const Json& json) { return decimalFrom(json); }
+};
+
+/// Whatever the other side sent, kept as it is.
+template <>
+struct JsonField<Json> {
+  static void write(std::string& out, const Json& json, DateForm) { out += json.dump(); }
+  static Json read(const Json& json) { return json; }
 };
 
 template <>

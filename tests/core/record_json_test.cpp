@@ -24,6 +24,8 @@ struct Thing {
   std::map<std::string, std::set<std::string>> table;
   Colour colour = Colour::red;
   Clock::Date at;
+  double weight = 0;
+  Json extra;
   bool operator==(const Thing&) const = default;
 };
 
@@ -32,10 +34,12 @@ const Thing kThing{.id = "a",
                    .parts = {{"wheel", 4}},
                    .table = {{"row", {"x", "y"}}},
                    .colour = Colour::green,
-                   .at = *isoDate("2001-01-01T00:01:00Z")};
+                   .at = *isoDate("2001-01-01T00:01:00Z"),
+                   .weight = 25.5,
+                   .extra = {{"any", {1, nullptr}}}};
 constexpr auto kText =
     R"({"id":"a","flag":false,"parts":[{"name":"wheel","count":4}],"table":{"row":["x","y"]},)"
-    R"("colour":"green","at":60})";
+    R"("colour":"green","at":60,"weight":25.5,"extra":{"any":[1,null]}})";
 
 }  // namespace
 
@@ -86,6 +90,7 @@ TEST(RecordJson, RefusesTheWholeForOneWrongValue) {
   refuses("/colour", "Green");
   refuses("/at", "2001-01-01T00:01:00Z");
   refuses("/at", 1e300);
+  refuses("/weight", "25.5");
 
   Json json = Json::parse(kText);
   json["parts"][0].erase("count");
