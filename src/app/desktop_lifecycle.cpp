@@ -11,12 +11,6 @@ constexpr auto kInterval = 10min;
 
 }  // namespace
 
-DesktopLifecycle::~DesktopLifecycle() {
-  configuring_.cancel();
-  timer_.cancel();
-  if (refresh_) refresh_->cancel();
-}
-
 void DesktopLifecycle::start() {
   observers_.push_back(
       observe<NetworkStateChanged>([this](const auto& event) { networkChanged(event.connected); }));
@@ -29,7 +23,6 @@ void DesktopLifecycle::start() {
 
 void DesktopLifecycle::networkChanged(bool connected) {
   with_.updates.setNetworkAvailable(connected);
-  configuring_.cancel();
   configuring_ = spawn([this, connected]() -> Task<> {
     co_await outcome(with_.auth.configure(!connected));
     co_await stopIfCancelled();
@@ -45,8 +38,7 @@ Task<> DesktopLifecycle::refreshRegularly() {
 }
 
 void DesktopLifecycle::requestRefresh() {
-  const bool refreshes = refresh_ && !refresh_->ended();
-  if (refreshes || !with_.network.connected()) return;
+  if (refresh_.runs() || !with_.network.connected()) return;
   refresh_ = spawn([&auth = with_.auth]() -> Task<> { co_await auth.getSession(); });
 }
 

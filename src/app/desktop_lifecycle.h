@@ -1,6 +1,5 @@
 #pragma once
 
-#include <optional>
 #include <vector>
 
 #include "auth/auth_service.h"
@@ -24,7 +23,6 @@ class DesktopLifecycle {
   };
 
   explicit DesktopLifecycle(Collaborators with) : with_(with) {}
-  ~DesktopLifecycle();
 
   void start();
   /// Starts a refresh unless one runs or the network is away; a request meanwhile is dropped.
@@ -36,9 +34,9 @@ class DesktopLifecycle {
 
   Collaborators with_;
   std::vector<Observer> observers_;
-  Running<> configuring_;
-  Running<> timer_;
-  std::optional<Running<>> refresh_;
+  Held<> configuring_;
+  Held<> timer_;
+  Held<> refresh_;
 };
 
 }  // namespace velmor

@@ -15,7 +15,7 @@ class SingleFlight {
   /// Waits for the running task or else starts one. Cancelling a caller leaves the task to the others.
   template <class Start>
   Task<T> join(Start start) {
-    if (!running_ || running_->ended()) running_ = spawn(std::move(start));
+    if (!running_ || running_->ended()) running_ = spawnShared(std::move(start));
     const auto shared = *running_;
     co_return co_await shared;
   }

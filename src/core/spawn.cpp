@@ -17,10 +17,10 @@ struct Roll {
   bool hasLasting() const {
     return std::ranges::any_of(tasks, [](const Listed* task) { return task->span_ == Span::lasting; });
   }
-  void cancelSession() const {
+  void cancel(Span span) const {
     const auto running = tasks;  // Cancelling runs callbacks, but no task ends inside them.
     for (Listed* task : running) {
-      if (task->span_ == Span::session) task->stop_.request_stop();
+      if (task->span_ == span) task->stop_.request_stop();
     }
   }
 };
@@ -44,6 +44,7 @@ Task<> lastingWork() {
   }
 }
 
-void cancelSessionWork() { detail::Roll::shared().cancelSession(); }
+void cancelSessionWork() { detail::Roll::shared().cancel(detail::Span::session); }
+void cancelSharedWork() { detail::Roll::shared().cancel(detail::Span::shared); }
 
 }  // namespace velmor

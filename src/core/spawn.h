@@ -5,6 +5,7 @@
 #include <exception>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <stop_token>
 #include <type_traits>
 #include <utility>
@@ -20,6 +21,7 @@ namespace detail {
 /// What quitting and sleeping do with a spawned task.
 enum class Span {
   session,  // cancelled when the program quits
+  shared,   // cancelled later, because lasting tasks may wait for it
   lasting,  // owed to somebody: quitting and sleeping wait for it a while
   nested,   // part of another task, which cancels it
 };
@@ -83,6 +85,28 @@ class Running {
   Completion<T> done_;
 };
 
+/// Holds a spawned task for its owner: it is cancelled when this goes away or takes another.
+template <class T = void>
+class Held {
+ public:
+  Held() = default;
+  Held(const Held&) = delete;
+  ~Held() { cancel(); }
+  Held& operator=(Running<T> task) {
+    cancel();
+    task_ = std::move(task);
+    return *this;
+  }
+
+  void cancel() {
+    if (task_) task_->cancel();
+  }
+  bool runs() const { return task_ && !task_->ended(); }
+
+ private:
+  std::optional<Running<T>> task_;
+};
+
 namespace detail {
 
 template <class Start>
@@ -123,6 +147,13 @@ auto spawnLasting(Start start) {
   return detail::launch(detail::Span::lasting, std::move(start));
 }
 
+/// As `spawn`, for work whose result lasting tasks may wait for too.
+template <class Start>
+  requires std::invocable<Start&>
+auto spawnShared(Start start) {
+  return detail::launch(detail::Span::shared, std::move(start));
+}
+
 /// A spawned part of the current task, for what a task does side by side. It ends with this handle at the
 /// latest, and quitting leaves it to that task.
 template <class T = void>
@@ -136,7 +167,9 @@ class Part : public Running<T> {
 
 /// Ends when no lasting task runs any more. The caller sets the limit.
 Task<> lastingWork();
-/// Cancels every task that is not lasting.
+/// Cancels every task that is neither lasting nor shared.
 void cancelSessionWork();
+/// Cancels what `spawnShared` started: quitting does it once no lasting task waits for it any more.
+void cancelSharedWork();
 
 }  // namespace velmor

@@ -6,6 +6,7 @@
 #include "core/bound.h"
 #include "core/clock.h"
 #include "core/notifications.h"
+#include "core/single_flight.h"
 #include "core/spawn.h"
 #include "core/turns.h"
 #include "core/worker.h"
@@ -153,6 +154,42 @@ TEST(Spawn, QuittingCancelsSessionWorkAndWaitsForLastingWork) {
   gate.resolve();
   await(lastingWork());
   EXPECT_TRUE(lasting.ended());
+}
+
+TEST(Spawn, QuittingLeavesASharedTaskToTheLastingWorkThatWaitsForIt) {
+  const Completion<int> answer;
+  SingleFlight<int> flight;
+  const auto ask = [&]() -> Task<int> {
+    co_return co_await flight.join([answer]() -> Task<int> { co_return co_await answer.wait(); });
+  };
+  const auto session = spawn([&]() -> Task<int> { co_return co_await ask(); });
+  const auto lasting = spawnLasting([&]() -> Task<int> { co_return co_await ask(); });
+  runReady();
+  cancelSessionWork();
+  answer.resolve(7);
+  EXPECT_EQ(await(lasting), 7);
+  EXPECT_THROW(await(session), Cancelled);
+
+  const auto forgotten = spawnShared([]() -> Task<> { co_await Completion<>().wait(); });
+  runReady();
+  cancelSharedWork();
+  EXPECT_THROW(await(forgotten), Cancelled);
+}
+
+TEST(Spawn, AHeldTaskEndsWithItsHolderAndWhenAnotherTakesItsPlace) {
+  const Completion<> never;
+  const auto wait = [never]() -> Task<> { co_await never.wait(); };
+  const auto first = spawn(wait);
+  const auto second = spawn(wait);
+  {
+    Held<> held;
+    EXPECT_FALSE(held.runs());
+    held = first;
+    held = second;
+    EXPECT_THROW(await(first), Cancelled);
+    EXPECT_TRUE(held.runs());
+  }
+  EXPECT_THROW(await(second), Cancelled);
 }
 
 TEST(Completion, KeepsTheFirstOutcome) {
