@@ -59,7 +59,9 @@ bool mayNavigate(const std::string& address, bool clicked,
 }  // namespace
 
 AccountPage::AccountPage(const Setup& setup)
-    : preferences_(setup.preferences), bridge_(DesktopBridge::create(setup.bridge, setup.authorization)) {
+    : preferences_(setup.preferences),
+      runtime_(setup.bridge.runtime),
+      bridge_(DesktopBridge::create(setup.bridge, setup.authorization)) {
   const auto transport = bridge_->transport();
   view_ = std::make_unique<PageView>(PageView::Setup{
       .session = setup.session,
@@ -80,10 +82,10 @@ AccountPage::AccountPage(const Setup& setup)
       .mayNavigate = [outside = setup.onOutsideLink](
                          const std::string& url, bool clicked) { return mayNavigate(url, clicked, outside); },
       // A new document has no listeners yet: links wait until it says that it is ready.
-      .onDocument = [] { NativeRuntime::shared().setReady(false); },
+      .onDocument = [this] { runtime_.setReady(false); },
       .onCrash =
-          [crashed = setup.onCrash] {
-            NativeRuntime::shared().setReady(false);
+          [this, crashed = setup.onCrash] {
+            runtime_.setReady(false);
             crashed();
           },
   });
@@ -94,7 +96,7 @@ AccountPage::AccountPage(const Setup& setup)
 
 AccountPage::~AccountPage() {
   bridge_->detach();
-  NativeRuntime::shared().setReady(false);
+  runtime_.setReady(false);
 }
 
 void AccountPage::open(const std::string& path) { view_->load(kOrigin + path); }

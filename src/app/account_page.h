@@ -47,6 +47,7 @@ class AccountPage {
   WebKitBackForwardListItem* neighbour(bool back) const;
 
   const DesktopPreferences& preferences_;
+  NativeRuntime& runtime_;
   std::shared_ptr<DesktopBridge> bridge_;
   std::unique_ptr<PageView> view_;
 };

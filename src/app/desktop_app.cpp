@@ -27,13 +27,11 @@ DesktopApp::DesktopApp(Surroundings surroundings)
     : surroundings_(std::move(surroundings)),
       application_(Ref<GtkApplication>::adopt(GTK_APPLICATION(
           adw_application_new(surroundings_.applicationId.c_str(), G_APPLICATION_HANDLES_OPEN)))) {
-  share(this);
   connectSignals();
 }
 
 DesktopApp::~DesktopApp() {
   for (const guint source : signals_) g_source_remove(source);
-  share(nullptr);
 }
 
 int DesktopApp::run(int count, char** arguments) {
@@ -81,7 +79,7 @@ void DesktopApp::start() {
     std::fputs("Velmor.Law is already running.\n", stderr);
     std::_Exit(EXIT_FAILURE);
   }
-  services_ = std::make_unique<Services>(surroundings_);
+  services_ = std::make_unique<Services>(surroundings_, *this);
   services_->appearance.applyToApplication();
   root_ = std::make_shared<DesktopRootController>(
       DesktopRootController::Collaborators{.auth = services_->auth,
@@ -95,8 +93,9 @@ void DesktopApp::start() {
                                            .vault = services_->vault,
                                            .connections = services_->signInWindow,
                                            .plugins = services_->plugins,
-                                           .clock = services_->clock,
-                                           .openOutside = surroundings_.openOutside});
+                                           .runtime = services_->runtime,
+                                           .host = *this,
+                                           .clock = services_->clock});
   window_ = std::make_unique<MainWindow>(application_.get(), root_->widget());
   lifecycle_ =
       std::make_unique<DesktopLifecycle>(DesktopLifecycle::Collaborators{.auth = services_->auth,
@@ -168,6 +167,7 @@ Task<> DesktopApp::finish() {
   Clock& clock = services_->clock;
   const auto earliest = clock.now() + kShortestFarewell;
   co_await outcome(within(clock, kLongestFarewell, lastingWork()));
+  cancelSharedWork();
   co_await clock.sleep(earliest - clock.now());
   g_application_quit(G_APPLICATION(application_.get()));
 }

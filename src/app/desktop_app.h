@@ -31,6 +31,9 @@ class DesktopApp : public PageHost {
   /// half taken apart. A launch that came during the farewell gets a run of its own.
   [[noreturn]] void runProcess(int count, char** arguments);
 
+  /// Built at the start.
+  Services& services() { return *services_; }
+
   bool isActive() const override { return active_; }
   Ref<GtkWindow> window() const override { return Ref<GtkWindow>::keep(window_->window()); }
   void followSession() override { root_->showCurrentSession(false); }

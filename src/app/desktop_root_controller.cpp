@@ -98,14 +98,15 @@ Task<> DesktopRootController::showPage(NativeAuthSessionFence::Authorization aut
   const auto root = with_.updates.launchURL(resource("Web"), std::string(build::kNumber));
   const auto build =
       spawn([root]() -> Task<std::shared_ptr<const WebBuild>> { co_return co_await WebBuild::verify(root); });
-  auto page = std::make_unique<AccountPage>(AccountPage::Setup{
-      .bridge = {with_.fence, with_.accounts, with_.vault, with_.connections, with_.plugins},
-      .preferences = with_.appearance,
-      .authorization = authorization,
-      .build = build,
-      .session = with_.websiteData.of(authorization.ownerId),
-      .onOutsideLink = [this](const std::string& url) { outsideLink(url); },
-      .onCrash = [this] { pageCrashed(); }});
+  auto page = std::make_unique<AccountPage>(
+      AccountPage::Setup{.bridge = {with_.fence, with_.accounts, with_.vault, with_.connections,
+                                    with_.plugins, with_.runtime, with_.host},
+                         .preferences = with_.appearance,
+                         .authorization = authorization,
+                         .build = build,
+                         .session = with_.websiteData.of(authorization.ownerId),
+                         .onOutsideLink = [this](const std::string& url) { outsideLink(url); },
+                         .onCrash = [this] { pageCrashed(); }});
   setContent(page->widget());
   page_ = std::move(page);
   co_await build;
@@ -152,7 +153,7 @@ void DesktopRootController::pageCrashed() {
 
 void DesktopRootController::outsideLink(const std::string& url) {
   // Pages of the research site belong in the research browser.
-  if (!DesktopPolicy::isResearchSiteURL(Url::parse(url))) with_.openOutside(url);
+  if (!DesktopPolicy::isResearchSiteURL(Url::parse(url))) with_.host.openOutside(url);
 }
 
 bool DesktopRootController::servesCurrentAccount() const {

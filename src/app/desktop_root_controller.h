@@ -37,8 +37,9 @@ class DesktopRootController : public std::enable_shared_from_this<DesktopRootCon
     Isolated<OfflineVault>& vault;
     WebSignIn& connections;
     const Plugins& plugins;
+    NativeRuntime& runtime;
+    PageHost& host;
     Clock& clock;
-    std::function<bool(const std::string& url)> openOutside;
   };
 
   explicit DesktopRootController(Collaborators with);

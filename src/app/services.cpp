@@ -4,7 +4,7 @@
 
 namespace velmor {
 
-Services::Services(const Surroundings& surroundings)
+Services::Services(const Surroundings& surroundings, PageHost& host)
     : preferences(surroundings.dataFolder / "preferences.json"),
       network(surroundings.networkState()),
       http(surroundings.http),
@@ -42,21 +42,10 @@ Services::Services(const Surroundings& surroundings)
                         .eraseAccount = [this](std::string ownerId) -> Task<> {
                           co_await auth.eraseAccount(std::move(ownerId));
                         }}) {
-  NativeRuntime::share(&runtime);
-  NetworkState::share(network.get());
-  MobileAccountCoordinator::share(&accounts);
-  DesktopPreferences::share(&appearance);
-  NativeUpdates::share(&updates);
-  NativeCognitoAuthClient::share(&identity);
-  NativeAuthSessionFence::share(&fence);
-  NativeAuthService::share(&auth);
-  NativeAuthenticationPresenter::share(&signInSheet);
-  NativeBillingHTTP::share(&accountApi);
-
-  addRuntimePlugin(plugins);
-  addDevicePlugins(plugins);
-  addAuthPlugin(plugins);
-  addUpdatesPlugin(plugins);
+  addRuntimePlugin(plugins, runtime, host);
+  addDevicePlugins(plugins, appearance, *network, host);
+  addAuthPlugin(plugins, auth, signInSheet, runtime, host);
+  addUpdatesPlugin(plugins, updates);
 }
 
 }  // namespace velmor

@@ -9,6 +9,7 @@
 #include "auth/authentication_presenter.h"
 #include "auth/billing_http.h"
 #include "auth/native_sign_in_services.h"
+#include "bridge/page_host.h"
 #include "bridge/plugins.h"
 #include "core/native_runtime.h"
 #include "desktop/browser_sign_in.h"
@@ -27,7 +28,7 @@ namespace velmor {
 /// Everything that lives as long as the program, built in the order of the rooms. Needs the display, and the
 /// data folder for itself alone.
 struct Services {
-  explicit Services(const Surroundings& surroundings);
+  Services(const Surroundings& surroundings, PageHost& host);
   Services(const Services&) = delete;
 
   Clock& clock = Clock::system();

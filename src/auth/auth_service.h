@@ -17,7 +17,6 @@
 #include "core/bound.h"
 #include "core/native_runtime.h"
 #include "core/ongoing.h"
-#include "core/shared.h"
 #include "core/single_flight.h"
 #include "core/turns.h"
 #include "identity/cognito_auth_client.h"
@@ -29,7 +28,7 @@ namespace velmor {
 /// Owns the session: who is signed in, with which tokens, under which generation. The generation grows by
 /// one when a sign-in starts and when a session ends; a result that was awaited under an older one is
 /// refused with `NativeAuthFailure::sessionChanged`. Main loop only. Lives until its last task has ended.
-class NativeAuthService : public Shared<NativeAuthService> {
+class NativeAuthService {
  public:
   struct Collaborators {
     NativeAuthSessionFence& fence;

@@ -7,13 +7,12 @@
 
 #include "auth/session.h"
 #include "auth/sign_in_services.h"
-#include "core/shared.h"
 #include "core/task.h"
 
 namespace velmor {
 
 /// Shows the sign-in screens as a sheet over a window that already shows something else, one at a time.
-class NativeAuthenticationPresenter : public Shared<NativeAuthenticationPresenter> {
+class NativeAuthenticationPresenter {
  public:
   explicit NativeAuthenticationPresenter(SignInServices& services) : services_(services) {}
 

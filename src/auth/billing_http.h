@@ -8,7 +8,6 @@
 #include "auth/session_fence.h"
 #include "core/bytes.h"
 #include "core/json.h"
-#include "core/shared.h"
 #include "core/task.h"
 #include "platform/http.h"
 
@@ -20,7 +19,7 @@ namespace velmor {
 /// is sent and no answer given, but `NativeBillingFailure::Kind::accountChanged` thrown. Besides
 /// `NativeBillingFailure`, the failures of reading the session and of the network come through. When the
 /// service tells that the account no longer exists, all that this device keeps of it is removed first.
-class NativeBillingHTTP : public Shared<NativeBillingHTTP> {
+class NativeBillingHTTP {
  public:
   using Authorization = NativeAuthSessionFence::Authorization;
   using Fields = Json::object_t;

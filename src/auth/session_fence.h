@@ -7,14 +7,13 @@
 #include <string>
 
 #include "core/offline_error.h"
-#include "core/shared.h"
 
 namespace velmor {
 
 /// Who owns the current session, for everybody who must know without waiting. Only the authentication
 /// service moves it. Work that belongs to a user takes the authorization first and asks `isCurrent` after
 /// each await and before it answers or shows anything. Callable from any thread.
-class NativeAuthSessionFence : public Shared<NativeAuthSessionFence> {
+class NativeAuthSessionFence {
  public:
   struct Authorization {
     std::string ownerId;

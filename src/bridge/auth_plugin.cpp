@@ -1,69 +1,71 @@
-#include "auth/auth_service.h"
-#include "auth/authentication_presenter.h"
-#include "bridge/page_host.h"
 #include "bridge/shell_plugins.h"
 #include "core/desktop_failure.h"
-#include "core/native_runtime.h"
 
 namespace velmor {
 namespace {
 
-NativeAuthService& auth() { return NativeAuthService::shared(); }
+struct AuthPlugin {
+  NativeAuthService& auth;
+  NativeAuthenticationPresenter& presenter;
+  NativeRuntime& runtime;
+  PageHost& host;
 
-Task<Json> configure(PageCall call) {
-  const auto session = co_await auth().configure(optionalFlag(call.options, "offline"));
-  co_return {{"version", 1}, {"session", session.payload()}};
-}
+  Task<Json> configure(PageCall call) {
+    const auto session = co_await auth.configure(optionalFlag(call.options, "offline"));
+    co_return {{"version", 1}, {"session", session.payload()}};
+  }
 
-Task<Json> getLocalSession(PageCall) { co_return (co_await auth().localSession()).payload(); }
+  Task<Json> getLocalSession(PageCall) { co_return (co_await auth.localSession()).payload(); }
 
-Task<Json> getSession(PageCall call) {
-  const bool force = optionalFlag(call.options, "forceRefresh").value_or(false);
-  co_return (co_await auth().getSession(force, optionalFlag(call.options, "offline"))).payload();
-}
+  Task<Json> getSession(PageCall call) {
+    const bool force = optionalFlag(call.options, "forceRefresh").value_or(false);
+    co_return (co_await auth.getSession(force, optionalFlag(call.options, "offline"))).payload();
+  }
 
-Task<Json> getCredentials(PageCall call) {
-  const bool force = optionalFlag(call.options, "forceRefresh").value_or(false);
-  co_return (co_await auth().getCredentials(force)).payload();
-}
+  Task<Json> getCredentials(PageCall call) {
+    const bool force = optionalFlag(call.options, "forceRefresh").value_or(false);
+    co_return (co_await auth.getCredentials(force)).payload();
+  }
 
-Task<Json> getUserAttributes(PageCall) { co_return auth().userAttributes(); }
+  Task<Json> getUserAttributes(PageCall) { co_return auth.userAttributes(); }
 
-Task<Json> signOut(PageCall call) {
-  const bool global = optionalFlag(call.options, "global").value_or(false);
-  const auto& [ownerId, generation] = call.authorization;
-  co_return (co_await auth().signOut(global, ownerId, generation)).payload();
-}
+  Task<Json> signOut(PageCall call) {
+    const bool global = optionalFlag(call.options, "global").value_or(false);
+    const auto& [ownerId, generation] = call.session.authorization;
+    co_return (co_await auth.signOut(global, ownerId, generation)).payload();
+  }
 
-Task<NativeSessionSnapshot> presented(Json options) {
-  const auto mode = optionalText(options, "mode").value_or("signIn");
-  const auto provider = signInProvider(optionalText(options, "provider").value_or(""));
-  const bool named = options.contains("provider");
-  if (named && (!provider || (mode != "signIn" && mode != "signUp"))) throw DesktopFailure::unsupported();
-  if (const auto path = optionalText(options, "returnPath")) NativeRuntime::shared().setRetryPath(*path);
+  Task<NativeSessionSnapshot> presented(Json options) {
+    const auto mode = optionalText(options, "mode").value_or("signIn");
+    const auto provider = signInProvider(optionalText(options, "provider").value_or(""));
+    const bool named = options.contains("provider");
+    if (named && (!provider || (mode != "signIn" && mode != "signUp"))) throw DesktopFailure::unsupported();
+    if (const auto path = optionalText(options, "returnPath")) runtime.setRetryPath(*path);
 
-  const auto window = PageHost::shared().window();
-  if (!named) co_return co_await NativeAuthenticationPresenter::shared().present(window, mode);
-  co_return co_await auth().signIn(*provider, optionalText(options, "loginHint"), window);
-}
+    if (!named) co_return co_await presenter.present(host.window(), mode);
+    co_return co_await auth.signIn(*provider, optionalText(options, "loginHint"), host.window());
+  }
 
-Task<Json> present(PageCall call) {
-  const auto session = co_await outcome(presented(std::move(call.options)));
-  // A sign-in ends the session of the page that asked for it, also when it fails.
-  PageHost::shared().followSession();
-  co_return {{"session", session.value().payload()}};
-}
+  Task<Json> present(PageCall call) {
+    const auto session = co_await outcome(presented(std::move(call.options)));
+    // A sign-in ends the session of the page that asked for it, also when it fails.
+    host.followSession();
+    co_return {{"session", session.value().payload()}};
+  }
+};
 
 }  // namespace
 
-void addAuthPlugin(Plugins& plugins) {
-  plugins.add("VelmorAuth", "configure", configure);
-  plugins.add("VelmorAuth", "getLocalSession", getLocalSession);
-  plugins.add("VelmorAuth", "getSession", getSession);
-  plugins.add("VelmorAuth", "getCredentials", getCredentials);
-  plugins.add("VelmorAuth", "getUserAttributes", getUserAttributes);
-  plugins.add("VelmorAuth", "present", present);
-  plugins.add("VelmorAuth", "signOut", signOut);
+void addAuthPlugin(Plugins& plugins, NativeAuthService& auth, NativeAuthenticationPresenter& presenter,
+                   NativeRuntime& runtime, PageHost& host) {
+  plugins.add("VelmorAuth", AuthPlugin{auth, presenter, runtime, host},
+              {{"configure", &AuthPlugin::configure},
+               {"getLocalSession", &AuthPlugin::getLocalSession},
+               {"getSession", &AuthPlugin::getSession},
+               {"getCredentials", &AuthPlugin::getCredentials},
+               {"getUserAttributes", &AuthPlugin::getUserAttributes},
+               {"present", &AuthPlugin::present},
+               {"signOut", &AuthPlugin::signOut}});
 }
 
 }  // namespace velmor

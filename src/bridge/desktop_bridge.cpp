@@ -34,7 +34,7 @@ std::shared_ptr<DesktopBridge> DesktopBridge::create(const Collaborators& with,
 DesktopBridge::DesktopBridge(const Collaborators& with, NativeAuthSessionFence::Authorization authorization)
     : with_(with),
       authorization_(std::move(authorization)),
-      integration_(std::make_shared<Integration>(with.connections)) {}
+      integration_(std::make_shared<Integration>(with.connections, with.host, with.runtime)) {}
 
 void DesktopBridge::attach(Page page) {
   page_ = std::move(page);
@@ -52,7 +52,8 @@ Task<Json> DesktopBridge::handle(std::string plugin, std::string method, Json op
   const auto account = with_.accounts.requireAccount();
   if (account.ownerId != authorization_.ownerId) throw OfflineError::accountChanged();
   co_return co_await with_.plugins.call(
-      std::move(plugin), {std::move(method), std::move(options), authorization_, account, integration_});
+      std::move(plugin),
+      {std::move(method), std::move(options), {with_.fence, authorization_}, account, integration_});
 }
 
 void DesktopBridge::emit(const std::string& plugin, const std::string& event, const Json& data) const {

@@ -32,6 +32,8 @@ class DesktopBridge : public std::enable_shared_from_this<DesktopBridge> {
     Isolated<OfflineVault>& vault;
     WebSignIn& connections;
     const Plugins& plugins;
+    NativeRuntime& runtime;
+    const PageHost& host;
   };
 
   static std::shared_ptr<DesktopBridge> create(const Collaborators& with,

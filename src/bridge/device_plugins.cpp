@@ -1,50 +1,53 @@
 #include <unicode/locid.h>
 
-#include "bridge/page_host.h"
 #include "bridge/shell_plugins.h"
 #include "core/build_settings.h"
 #include "core/desktop_failure.h"
-#include "desktop/desktop_preferences.h"
-#include "platform/network_state.h"
 
 namespace velmor {
 namespace {
 
-Task<Json> setAppearance(PageCall call) {
-  const auto appearance = DesktopAppearance::fromRawValue(optionalText(call.options, "value").value_or(""));
-  if (!appearance || call.options.size() != 1) throw DesktopFailure::invalidInput();
-  DesktopPreferences::shared().setAppearance(*appearance);
-  co_return Json::object();
-}
+struct AppPlugin {
+  DesktopPreferences& preferences;
+  const PageHost& host;
 
-Task<Json> getInfo(PageCall) {
-  co_return {{"name", "Velmor.Law"},
-             {"id", "law.velmor.desktop"},
-             {"version", build::kVersion},
-             {"build", build::kNumber}};
-}
+  Task<Json> setAppearance(PageCall call) {
+    const auto appearance = DesktopAppearance::fromRawValue(optionalText(call.options, "value").value_or(""));
+    if (!appearance || call.options.size() != 1) throw DesktopFailure::invalidInput();
+    preferences.setAppearance(*appearance);
+    co_return Json::object();
+  }
 
-Task<Json> getState(PageCall) { co_return {{"isActive", PageHost::shared().isActive()}}; }
+  Task<Json> getInfo(PageCall) {
+    co_return {{"name", "Velmor.Law"},
+               {"id", "law.velmor.desktop"},
+               {"version", build::kVersion},
+               {"build", build::kNumber}};
+  }
 
-Task<Json> getAppLanguage(PageCall) {
-  const std::string language = icu::Locale::getDefault().getLanguage();
-  co_return {{"value", language.empty() ? "en" : language}};
-}
+  Task<Json> getState(PageCall) { co_return {{"isActive", host.isActive()}}; }
 
-Task<Json> getStatus(PageCall) { co_return {{"connected", NetworkState::shared().connected()}}; }
+  Task<Json> getAppLanguage(PageCall) {
+    const std::string language = icu::Locale::getDefault().getLanguage();
+    co_return {{"value", language.empty() ? "en" : language}};
+  }
+};
 
 /// The page may ask for what a desktop does not have, such as a keyboard on the screen.
 Task<Json> nothing(PageCall) { co_return Json::object(); }
 
 }  // namespace
 
-void addDevicePlugins(Plugins& plugins) {
-  plugins.add("App", "setAppearance", setAppearance);
-  plugins.add("App", "getInfo", getInfo);
-  plugins.add("App", "getState", getState);
-  plugins.add("App", "getAppLanguage", getAppLanguage);
+void addDevicePlugins(Plugins& plugins, DesktopPreferences& preferences, const NetworkState& network,
+                      const PageHost& host) {
+  plugins.add("App", AppPlugin{preferences, host},
+              {{"setAppearance", &AppPlugin::setAppearance},
+               {"getInfo", &AppPlugin::getInfo},
+               {"getState", &AppPlugin::getState},
+               {"getAppLanguage", &AppPlugin::getAppLanguage}});
   plugins.addOthers("App", nothing);
-  plugins.addOthers("Network", getStatus);
+  plugins.addOthers("Network",
+                    [&network](PageCall) -> Task<Json> { co_return {{"connected", network.connected()}}; });
   plugins.addOthers("Keyboard", nothing);
 }
 

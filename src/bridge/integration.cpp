@@ -3,13 +3,11 @@
 #include <memory>
 #include <utility>
 
-#include "bridge/page_host.h"
 #include "core/bound.h"
 #include "core/build_settings.h"
 #include "core/desktop_failure.h"
 #include "core/desktop_policy.h"
 #include "core/native_link_policy.h"
-#include "core/native_runtime.h"
 
 namespace velmor {
 namespace {
@@ -36,9 +34,8 @@ Task<Json> Integration::open(Json options, SessionGuard session) {
   const auto url = Url::parse(DesktopPolicy::requiredString("url", options));
   if (!url || !isConnectionPage(*url) || connecting_) throw DesktopFailure::invalidInput();
 
-  connecting_ = spawn([&window = window_, page = url->text()]() -> Task<std::string> {
-    co_return co_await window.present(
-        {.url = page, .parent = PageHost::shared().window(), .isAnswer = isOurScheme});
+  connecting_ = spawn([this, page = url->text()]() -> Task<std::string> {
+    co_return co_await window_.present({.url = page, .parent = host_.window(), .isAnswer = isOurScheme});
   });
   const auto answer = co_await outcome(bound(session, ended(*connecting_)));
   connecting_.reset();
@@ -47,7 +44,7 @@ Task<Json> Integration::open(Json options, SessionGuard session) {
     const auto link = Url::parse(answer.value());
     const auto path = link ? NativeLinkPolicy::path(*link) : std::nullopt;
     if (!path || !path->starts_with("/integrations/completed")) throw DesktopFailure::cancelled();
-    NativeRuntime::shared().open(*link, "integration");
+    runtime_.open(*link, "integration");
   } catch (const Cancelled&) {
     throw DesktopFailure::cancelled();
   }

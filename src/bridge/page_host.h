@@ -4,13 +4,12 @@
 
 #include <string>
 
-#include "core/shared.h"
 #include "platform/gobject.h"
 
 namespace velmor {
 
 /// What the page's requests need of the program around it.
-class PageHost : public Shared<PageHost> {
+class PageHost {
  public:
   virtual ~PageHost() = default;
   /// Whether the program is in front.

@@ -1,8 +1,10 @@
 #pragma once
 
+#include <initializer_list>
 #include <map>
 #include <memory>
 #include <string>
+#include <utility>
 
 #include "auth/session_fence.h"
 #include "bridge/integration.h"
@@ -17,7 +19,7 @@ struct PageCall {
   std::string method;
   Json options;
   /// The session the page was built for, and its unlocked offline account.
-  NativeAuthSessionFence::Authorization authorization;
+  SessionGuard session;
   OfflineAccount account;
   /// The page's own.
   std::shared_ptr<Integration> integration;
@@ -27,7 +29,19 @@ struct PageCall {
 class Plugins {
  public:
   using Method = AsyncFunction<Json(PageCall)>;
+  template <class Plugin>
+  using MethodOf = std::pair<const char*, Task<Json> (Plugin::*)(PageCall)>;
 
+  /// Serves the plug-in with methods of an object that holds what they need.
+  template <class Plugin>
+  void add(const std::string& name, Plugin plugin, std::initializer_list<MethodOf<Plugin>> methods) {
+    const auto shared = std::make_shared<Plugin>(std::move(plugin));
+    for (const auto& [method, answer] : methods) {
+      add(name, method, [shared, answer](PageCall call) -> Task<Json> {
+        co_return co_await ((*shared).*answer)(std::move(call));
+      });
+    }
+  }
   void add(const std::string& plugin, const std::string& method, Method answer);
   /// Serves every method of the plug-in that has no entry of its own.
   void addOthers(const std::string& plugin, Method answer);

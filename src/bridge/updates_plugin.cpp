@@ -1,11 +1,9 @@
 #include "bridge/shell_plugins.h"
-#include "updates/native_updates.h"
 
 namespace velmor {
 
-void addUpdatesPlugin(Plugins& plugins) {
-  plugins.add("VelmorUpdates", "status",
-              [](PageCall) -> Task<Json> { co_return NativeUpdates::shared().status(); });
+void addUpdatesPlugin(Plugins& plugins, const NativeUpdates& updates) {
+  plugins.add("VelmorUpdates", "status", [&updates](PageCall) -> Task<Json> { co_return updates.status(); });
 }
 
 }  // namespace velmor

@@ -9,7 +9,6 @@
 
 #include "core/clock.h"
 #include "core/json.h"
-#include "core/shared.h"
 #include "core/url.h"
 
 namespace velmor {
@@ -27,7 +26,7 @@ struct RuntimeLifecycleChanged {
 
 /// Holds the links that reach the program until the page can take them, and knows whether the page is
 /// ready and the program in front. Callable from any thread.
-class NativeRuntime : public Shared<NativeRuntime> {
+class NativeRuntime {
  public:
   explicit NativeRuntime(Clock& clock) : clock_(clock) {}
 

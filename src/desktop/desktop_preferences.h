@@ -5,7 +5,6 @@
 #include <string>
 #include <string_view>
 
-#include "core/shared.h"
 #include "platform/preferences.h"
 
 namespace velmor {
@@ -26,7 +25,7 @@ inline constexpr DesktopAppearance kDark{"dark", "Dark"};
 inline constexpr std::array kAppearances = {kFollowSystem, kLight, kDark};
 
 /// The person's choice of appearance, kept between launches. Main loop only.
-class DesktopPreferences : public Shared<DesktopPreferences> {
+class DesktopPreferences {
  public:
   explicit DesktopPreferences(Preferences& preferences);
 

@@ -4,7 +4,6 @@
 #include <optional>
 #include <string>
 
-#include "core/shared.h"
 #include "core/task.h"
 #include "identity/identity_client.h"
 #include "identity/sign_in.h"
@@ -16,7 +15,7 @@ namespace velmor {
 /// configuration sets the client up first; only the first configuration counts, and another one fails with
 /// `NativeAuthFailure::configurationMissing`. Refusals are `NativeAuthUIError`, except from `signOut`.
 /// Cancelling the caller drops an answer that still arrives.
-class NativeCognitoAuthClient : public Shared<NativeCognitoAuthClient> {
+class NativeCognitoAuthClient {
  public:
   explicit NativeCognitoAuthClient(IdentityClient& client) : client_(client) {}
 

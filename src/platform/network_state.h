@@ -2,7 +2,6 @@
 
 #include <memory>
 
-#include "core/shared.h"
 #include "platform/gobject.h"
 
 namespace velmor {
@@ -12,7 +11,7 @@ struct NetworkStateChanged {
 };
 
 /// Whether the network leads anywhere. By itself a switch, for whoever plays the network. Main loop only.
-class NetworkState : public Shared<NetworkState> {
+class NetworkState {
  public:
   explicit NetworkState(bool connected = true) : connected_(connected) {}
   virtual ~NetworkState() = default;

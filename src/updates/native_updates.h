@@ -5,7 +5,6 @@
 #include <string>
 
 #include "core/json.h"
-#include "core/shared.h"
 #include "core/spawn.h"
 #include "platform/resources.h"
 
@@ -20,7 +19,7 @@ struct UpdateRollbackRequired {};
 
 /// Decides which web build the main page runs. Nothing fetches newer builds yet, so it is the one inside the
 /// application, and no check ever runs. Main loop only.
-class NativeUpdates : public Shared<NativeUpdates> {
+class NativeUpdates {
  public:
   /// `buildRecord` is written by the release tools and may be missing.
   explicit NativeUpdates(std::filesystem::path buildRecord = resource("NativeBuildRecord.json"))

@@ -6,7 +6,6 @@
 #include <string>
 
 #include "core/json.h"
-#include "core/shared.h"
 #include "core/spawn.h"
 #include "core/task.h"
 #include "core/turns.h"
@@ -37,7 +36,7 @@ struct OfflineAccount {
 /// Knows the one active offline account and keeps every owner's key in the keyring. Whoever touches
 /// account data takes the account first and asks `ensureCurrent` after each await and before each write.
 /// `requireAccount` and `ensureCurrent` may be called from any thread, the rest on the main loop.
-class MobileAccountCoordinator : public Shared<MobileAccountCoordinator> {
+class MobileAccountCoordinator {
  public:
   /// Runs when an owner's key is certainly gone and before a new one exists, so it is called again should
   /// the program end in between. Files in the owner's folder can never be opened again: put them aside.

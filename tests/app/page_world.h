@@ -22,15 +22,9 @@ class PageWorld : public PageHost {
  public:
   PageWorld() {
     adw_init();
-    share(this);
-    NativeRuntime::share(&runtime);
-    NetworkState::share(&network);
-    MobileAccountCoordinator::share(&accounts);
-    DesktopPreferences::share(&appearance);
-    NativeUpdates::share(&updates);
-    addRuntimePlugin(plugins);
-    addDevicePlugins(plugins);
-    addUpdatesPlugin(plugins);
+    addRuntimePlugin(plugins, runtime, *this);
+    addDevicePlugins(plugins, appearance, network, *this);
+    addUpdatesPlugin(plugins, updates);
     signIn("ada", 1);
   }
 
@@ -45,7 +39,7 @@ class PageWorld : public PageHost {
         [root]() -> Task<std::shared_ptr<const WebBuild>> { co_return co_await WebBuild::verify(root); });
     const auto data = folder.path() / "data";
     page = std::make_unique<AccountPage>(AccountPage::Setup{
-        .bridge = {fence, accounts, vault, connections, plugins},
+        .bridge = {fence, accounts, vault, connections, plugins, runtime, *this},
         .preferences = appearance,
         .authorization = *fence.authorization(),
         .build = build,

@@ -24,13 +24,10 @@ class Shell : public SessionTest, protected PageHost {
     adw_init();
     std::filesystem::copy(resource("Web"), build, std::filesystem::copy_options::recursive);
     updates.launchURL(build, "1");
-    PageHost::share(this);
-    NativeRuntime::share(runtime.get());
-    NativeAuthSessionFence::share(&fence);
-    addRuntimePlugin(plugins);
+    addRuntimePlugin(plugins, *runtime, *this);
     root = std::make_shared<DesktopRootController>(DesktopRootController::Collaborators{
         *service, signInServices, presenter, fence, *accounts, updates, websiteData, appearance, vault,
-        connections, plugins, clock, [](const auto&) { return true; }});
+        connections, plugins, *runtime, *this, clock});
     frame = Ref<GtkWidget>::keep(gtk_window_new());
     gtk_window_set_child(GTK_WINDOW(frame.get()), root->widget());
     gtk_window_present(GTK_WINDOW(frame.get()));

@@ -20,7 +20,7 @@ class Erasure : public Journey {
     start();
     signIn("ada@example.test");
     reads("Signed in");
-    ada = NativeAuthSessionFence::shared().authorization()->ownerId;
+    ada = services().fence.authorization()->ownerId;
     quit();
     for (const auto& owner : {ada, bert}) save(owner, "A document of " + owner);
     sandbox.ask("POST", "/failures",
@@ -71,8 +71,8 @@ class ErasureKilledAt : public Erasure, public testing::WithParamInterface<int> 
 TEST_F(Erasure, RemovesWhatTheOwnerLeftHere) {
   start();
   reads("Signed in");
-  const auto session = *NativeAuthSessionFence::shared().authorization();
-  EXPECT_THROW(await(NativeBillingHTTP::shared().get("/profile", session)), NativeBillingFailure);
+  const auto session = *services().fence.authorization();
+  EXPECT_THROW(await(services().accountApi.get("/profile", session)), NativeBillingFailure);
   endsWithBertAlone();
 }
 

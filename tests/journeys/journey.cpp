@@ -130,9 +130,9 @@ bool Journey::seesNow(const std::string& text) const {
 }
 
 GtkWidget* Journey::page() const {
-  return awaited("the page", [window = GTK_ROOT(program_->window().get())](GtkWidget* widget) {
+  return awaited("the page", [this, window = GTK_ROOT(program_->window().get())](GtkWidget* widget) {
     return WEBKIT_IS_WEB_VIEW(widget) && gtk_widget_get_root(widget) == window &&
-           NativeRuntime::shared().isReady();
+           services().runtime.isReady();
   });
 }
 

@@ -49,6 +49,9 @@ class Journey : public testing::Test {
   void signIn(const std::string& email, const std::string& password = "Sandbox-Pass-1");
   void signOut();
 
+  /// The running program's own.
+  Services& services() const { return program_->services(); }
+
   PrivateKeyring keyring;
   Sandbox sandbox;
   TemporaryFolder data;

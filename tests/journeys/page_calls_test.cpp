@@ -14,7 +14,7 @@ class PageCalls : public Journey {
     start();
     signIn("ada@example.test");
     reads("Signed in");
-    session = await(NativeAuthService::shared().getSession());
+    session = await(services().auth.getSession());
     principal = {{"userId", session.principal->userId}, {"username", session.principal->username}};
   }
 
@@ -64,7 +64,7 @@ TEST_F(PageCalls, TellWhoIsSignedIn) {
 
 TEST_F(PageCalls, GiveCloudCredentials) {
   const Json given = this->given("getCredentials");
-  const auto known = await(NativeAuthService::shared().getCredentials());
+  const auto known = await(services().auth.getCredentials());
   const std::string expiration = given.at("credentials").at("expiration");
   EXPECT_TRUE(matches(expiration, "[0-9]{4}-[0-9]{2}-[0-9]{2}T[0-9]{2}:[0-9]{2}:[0-9]{2}Z")) << expiration;
   EXPECT_EQ(given, Json({{"version", 1},

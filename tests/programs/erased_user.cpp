@@ -32,8 +32,8 @@ void dieWithout(const std::filesystem::path& folder) {
   }).detach();
 }
 
-Task<> askForProfile(std::filesystem::path data) {
-  const auto session = co_await NativeAuthService::shared().getSession();
+Task<> askForProfile(DesktopApp& program, std::filesystem::path data) {
+  const auto session = co_await program.services().auth.getSession();
   const auto& owner = session.principal->userId;
   const auto ended = observe<SessionLocked>([](const auto&) { passMoment(); });
   g_dbus_connection_signal_subscribe(
@@ -41,7 +41,7 @@ Task<> askForProfile(std::filesystem::path data) {
       "org.freedesktop.Secret.Collection", "ItemDeleted", nullptr, nullptr, G_DBUS_SIGNAL_FLAGS_NONE,
       [](auto*, auto*, auto*, auto*, auto*, auto*, gpointer) { passMoment(); }, nullptr, nullptr);
   dieWithout(data / "VelmorDesktopOffline.v1" / sha256Hex(owner));
-  co_await NativeBillingHTTP::shared().get("/profile", {owner, session.generation});
+  co_await program.services().accountApi.get("/profile", {owner, session.generation});
 }
 
 }  // namespace
@@ -51,6 +51,6 @@ int main(int, char** arguments) {
   left = std::atoi(arguments[1]);
   const std::filesystem::path data = arguments[2];
   DesktopApp program(edition(data, {.proxy = arguments[3], .authorities = arguments[4]}));
-  spawn([data]() -> Task<> { co_await askForProfile(data); });
+  spawn([&program, data]() -> Task<> { co_await askForProfile(program, data); });
   program.run(1, arguments);
 }
