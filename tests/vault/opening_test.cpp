@@ -13,11 +13,6 @@ class VaultOpening : public VaultTest {
   std::string open() {
     return codeOf([&] { vault->open(); });
   }
-  void damage(const fs::path& file) {
-    std::fstream bytes(file, std::ios::in | std::ios::out | std::ios::binary);
-    bytes.seekp(20);
-    bytes.put('!');
-  }
   static std::set<std::string> namesIn(const fs::path& folder) {
     std::set<std::string> names;
     for (const auto& entry : fs::directory_iterator(folder)) names.insert(entry.path().filename());

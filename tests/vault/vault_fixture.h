@@ -50,6 +50,13 @@ class VaultTest : public testing::Test {
     replaceFile(indexFile(), ChunkCipher::sealJSON(index, current.key, "index.ada.v1"));
   }
 
+  /// Turns one bit around.
+  static void damage(const std::filesystem::path& file) {
+    Bytes bytes = readFile(file, 1 << 25);
+    bytes.at(20) ^= 1;
+    replaceFile(file, bytes);
+  }
+
   OfflineIndex storedIndex() const {
     return ChunkCipher::openJSON<OfflineIndex>(readFile(indexFile(), 1 << 25), account().key, "index.ada.v1");
   }
