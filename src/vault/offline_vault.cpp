@@ -8,6 +8,10 @@ namespace {
 
 constexpr auto kInterrupted = "The app stopped before this download completed. Retry to resume.";
 
+bool isDiskFull(const std::system_error& failure) {
+  return failure.code().value() == ENOSPC || failure.code().value() == EDQUOT;
+}
+
 }  // namespace
 
 OfflineVault::OfflineVault(std::filesystem::path root, const MobileAccountCoordinator& accounts, Clock& clock,
@@ -67,22 +71,32 @@ void OfflineVault::removeFolder(const std::string& directoryName) {
   folder_.removeOwner(directoryName);
 }
 
-void OfflineVault::saveIndex(Limit limit) {
+void OfflineVault::saveIndex(std::vector<std::string> released, Limit limit) {
   accounts_.ensureCurrent(*opened_);
-  const Bytes sealed = folder_.sealIndex(*opened_, index_);
+  const Bytes sealed = sealIndex(released);
   if (limit == Limit::budget) {
     const auto others = folder_.otherAccountsBytes(*opened_) + reservedBytes();
     if (usedBytes() + static_cast<std::int64_t>(sealed.size()) + others > index_.budget) {
       throw OfflineError::capacity();
     }
   }
+  const auto removeReleased = [&] {
+    for (const auto& file : released) folder_.removeUnused(folder_.pathOf(*opened_, file));
+  };
   accounts_.ensureCurrent(*opened_);
-  folder_.storeIndex(*opened_, sealed);
+  try {
+    folder_.storeIndex(*opened_, sealed);
+  } catch (const std::system_error& failure) {
+    if (!isDiskFull(failure)) throw;
+    removeReleased();
+    folder_.storeIndex(*opened_, sealed);
+  }
+  removeReleased();
 }
 
-void OfflineVault::saveOrRestore(OfflineIndex before, Limit limit) {
+void OfflineVault::saveOrRestore(OfflineIndex before, std::vector<std::string> released, Limit limit) {
   try {
-    saveIndex(limit);
+    saveIndex(std::move(released), limit);
   } catch (...) {
     index_ = std::move(before);
     throw;
@@ -99,7 +113,7 @@ void OfflineVault::bringIn(Table& table, const std::string& key, const typename 
     const auto earlier = table.find(key);
     if (earlier != table.end()) unused = folder_.pathOf(*opened_, pathIn(earlier->second));
     table.insert_or_assign(key, entry);
-    saveOrRestore(std::move(before), Limit::budget);
+    saveOrRestore(std::move(before), {}, Limit::budget);
   } catch (const ReplacedOnlyForNow&) {
     // The index on disk may name either files; the next opening removes those that it does not.
     throw;

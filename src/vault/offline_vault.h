@@ -18,8 +18,6 @@
 
 namespace velmor {
 
-struct Released;
-
 /// The sealed offline content of the signed-in owner: saved resources, downloads, groups and cached replies,
 /// all listed in one index an owner and kept within one budget for the device.
 ///
@@ -27,7 +25,7 @@ struct Released;
 /// Every operation serves the coordinator's current account. One that is given an account throws
 /// `OfflineError::accountChanged` unless that account is still the current one; without any account all
 /// throw `OfflineError::locked`. Other failures are `OfflineError` or `std::system_error`. When the index
-/// cannot be saved, a change stays in memory until the next save, unless said otherwise.
+/// cannot be saved, nothing changes, unless said otherwise.
 class OfflineVault {
  public:
   OfflineVault(std::filesystem::path root, const MobileAccountCoordinator& accounts,
@@ -54,7 +52,7 @@ class OfflineVault {
   OfflineStatus setBudget(std::int64_t gigabytes, const OfflineAccount& account);
   std::vector<OfflineDownloadGroup> allGroups();
   void updateGroup(OfflineDownloadGroup group, const OfflineAccount& account);
-  /// Gives the ids of the jobs whose downloads must stop. Changes nothing when the index cannot be saved.
+  /// Gives the ids of the jobs whose downloads must stop.
   std::vector<std::string> removeGroup(const std::string& id, const OfflineAccount& account);
   /// Whether the resource is downloaded again by itself when it changes; one answer for all its cases.
   bool isAutomatic(const ContentResource& resource);
@@ -78,6 +76,7 @@ class OfflineVault {
     std::optional<std::string> error;
   };
   /// Announces the job as `OfflineJobChanged`. Mere progress reaches the disk with the next other change.
+  /// What cannot be saved has happened all the same, and stays in memory until then too.
   OfflineJob updateJob(const std::string& id, const JobUpdate& update, const OfflineAccount& account);
   /// Ignored unless the job is downloading and has completed exactly so many assets.
   void recordProgress(const std::string& id, std::int64_t completedAssets, std::int64_t receivedBytes,
@@ -100,7 +99,7 @@ class OfflineVault {
   void addReference(const std::string& reference, const ContentResource& resource,
                     const OfflineAccount& account);
   /// With its last reference a resource leaves the vault, and so does all that was saved only under it. Gives
-  /// the ids of the jobs whose downloads must stop. Changes nothing when the index cannot be saved.
+  /// the ids of the jobs whose downloads must stop.
   std::vector<std::string> removeReference(const std::string& reference, const ContentResource& resource,
                                            const OfflineAccount& account);
   ContentManifest manifest(const ContentResource& resource);
@@ -137,16 +136,18 @@ class OfflineVault {
   void openFor(const OfflineAccount& account);
   void forget();
   enum class Limit { none, budget };
-  void saveIndex(Limit limit = Limit::none);
+  /// Then removes the files of `released`, which the index no longer names; on a full disk they go first.
+  void saveIndex(std::vector<std::string> released = {}, Limit limit = Limit::none);
   /// The same, but puts the index back to what it was `before` when it fails.
-  void saveOrRestore(OfflineIndex before, Limit limit = Limit::none);
+  void saveOrRestore(OfflineIndex before, std::vector<std::string> released = {}, Limit limit = Limit::none);
 
   // vault_budget.cpp
+  /// Evicts when the index would grow too large, and adds what that releases.
+  Bytes sealIndex(std::vector<std::string>& released);
   std::int64_t usedBytes() const;
   std::int64_t totalUsedBytes() const;
   std::int64_t reservedBytes() const;
   void makeRoom(std::int64_t bytes);
-  std::int64_t evict(std::int64_t missing);
   /// Checks the bytes that were sealed against those reserved, and releases the reservation.
   void confirmReservation(const std::string& id, std::int64_t bytes);
 
@@ -157,7 +158,6 @@ class OfflineVault {
   template <class Table>
   void bringIn(Table& table, const std::string& key, const typename Table::mapped_type& entry);
   void failCapture(const Capture& capture) noexcept;
-  std::vector<std::string> saveReleased(OfflineIndex before, const Released& released);
 
   VaultFolder folder_;
   const MobileAccountCoordinator& accounts_;

@@ -10,9 +10,14 @@ constexpr std::int64_t kSpareBytes = 33'554'432;  // left on the volume for the 
 bool isEvictable(const CachedContentAsset&) { return true; }
 bool isEvictable(const SavedResource& saved) { return saved.cached && saved.references.empty(); }
 
+template <class Entry>
+std::int64_t bytesInIndex(const Entry& entry) {
+  return static_cast<std::int64_t>(entry.first.size() + jsonText(entry.second, DateForm::seconds).size());
+}
+
 /// Removes the least recently used entries until nothing is missing any more, and gives their files.
 template <class Table>
-std::vector<std::string> evictFrom(Table& table, std::int64_t& missing) {
+std::vector<std::string> evictFrom(Table& table, std::int64_t& missing, bool onlyInIndex) {
   std::vector<typename Table::iterator> oldest;
   for (auto entry = table.begin(); entry != table.end(); ++entry) {
     if (isEvictable(entry->second)) oldest.push_back(entry);
@@ -21,11 +26,18 @@ std::vector<std::string> evictFrom(Table& table, std::int64_t& missing) {
   std::vector<std::string> files;
   for (const auto& entry : oldest) {
     if (missing <= 0) break;
-    const auto inIndex = entry->first.size() + jsonText(entry->second, DateForm::seconds).size();
-    missing -= entry->second.encryptedBytes + static_cast<std::int64_t>(inIndex);
+    missing -= bytesInIndex(*entry) + (onlyInIndex ? 0 : entry->second.encryptedBytes);
     files.push_back(pathIn(entry->second));
     table.erase(entry);
   }
+  return files;
+}
+
+/// The same for cached assets, and then for saved resources that nobody keeps.
+std::vector<std::string> evict(OfflineIndex& index, std::int64_t& missing, bool onlyInIndex = false) {
+  std::vector<std::string> files;
+  if (index.cachedAssets) files = evictFrom(*index.cachedAssets, missing, onlyInIndex);
+  std::ranges::move(evictFrom(index.resources, missing, onlyInIndex), std::back_inserter(files));
   return files;
 }
 
@@ -52,24 +64,28 @@ std::int64_t OfflineVault::reservedBytes() const {
 
 void OfflineVault::makeRoom(std::int64_t bytes) {
   if (bytes < 0 || bytes > index_.budget) throw OfflineError::capacity();
-  const auto missing = totalUsedBytes() + reservedBytes() + bytes - index_.budget;
-  if (missing > 0 && evict(missing) > 0) throw OfflineError::capacity();
+  auto missing = totalUsedBytes() + reservedBytes() + bytes - index_.budget;
+  if (missing > 0) {
+    OfflineIndex before = index_;
+    auto released = evict(index_, missing);
+    if (!released.empty()) saveOrRestore(std::move(before), std::move(released));
+    if (missing > 0) throw OfflineError::capacity();
+  }
 
   const auto free = folder_.freeBytes();
   const auto needed = 2 * (bytes + reservedBytes()) + kSpareBytes;
   if (free && *free < static_cast<std::uint64_t>(needed)) throw OfflineError::capacity();
 }
 
-/// Gives how many bytes are still missing.
-std::int64_t OfflineVault::evict(std::int64_t missing) {
-  OfflineIndex before = index_;
-  std::vector<std::string> unused;
-  if (index_.cachedAssets) unused = evictFrom(*index_.cachedAssets, missing);
-  std::ranges::move(evictFrom(index_.resources, missing), std::back_inserter(unused));
-  if (unused.empty()) return missing;
-  saveOrRestore(std::move(before));
-  for (const auto& file : unused) folder_.removeUnused(folder_.pathOf(*opened_, file));
-  return missing;
+Bytes OfflineVault::sealIndex(std::vector<std::string>& released) {
+  Bytes sealed = folder_.sealIndex(*opened_, index_);
+  if (sealed.size() <= VaultFolder::kLargestIndex) return sealed;
+  // Far enough down that the next saves need not evict again.
+  auto missing = static_cast<std::int64_t>(sealed.size() - VaultFolder::kLargestIndex / 8 * 7);
+  std::ranges::move(evict(index_, missing, true), std::back_inserter(released));
+  sealed = folder_.sealIndex(*opened_, index_);
+  if (sealed.size() > VaultFolder::kLargestIndex) throw OfflineError::capacity();
+  return sealed;
 }
 
 void OfflineVault::confirmReservation(const std::string& id, std::int64_t bytes) {

@@ -15,8 +15,10 @@ void OfflineVault::addReference(const std::string& reference, const ContentResou
                                 const OfflineAccount& account) {
   openFor(account);
   if (reference.empty()) throw OfflineError::notFound();
-  velmor::addReference(requireSaved(resource), reference);
-  saveIndex();
+  SavedResource& saved = requireSaved(resource);
+  OfflineIndex before = index_;
+  velmor::addReference(saved, reference);
+  saveOrRestore(std::move(before));
 }
 
 std::vector<std::string> OfflineVault::removeReference(const std::string& reference,
@@ -24,6 +26,7 @@ std::vector<std::string> OfflineVault::removeReference(const std::string& refere
                                                        const OfflineAccount& account) {
   openFor(account);
   const SavedResource& saved = requireSaved(resource);
+  OfflineIndex before = index_;
   bool switchedOff = false;
   if (isSubscription(reference)) {
     // Whoever gives up a subscription does not want its content back with the next refresh.
@@ -31,18 +34,11 @@ std::vector<std::string> OfflineVault::removeReference(const std::string& refere
     switchedOff = index_.automaticDisabled->insert(resource.scopeKey()).second;
   }
   if (!saved.references.contains(reference)) {
-    if (switchedOff) saveIndex();
+    if (switchedOff) saveOrRestore(std::move(before));
     return {};
   }
-  OfflineIndex before = index_;
-  return saveReleased(std::move(before), releaseReference(index_, resource.storageKey(), reference));
-}
-
-std::vector<std::string> OfflineVault::saveReleased(OfflineIndex before, const Released& released) {
-  saveOrRestore(std::move(before));
-  for (const auto& directory : released.directories) {
-    folder_.removeUnused(folder_.pathOf(*opened_, directory));
-  }
+  const Released released = releaseReference(index_, resource.storageKey(), reference);
+  saveOrRestore(std::move(before), released.directories);
   return released.jobs;
 }
 

@@ -19,8 +19,6 @@ constexpr auto kResources = "resources";
 constexpr auto kCache = "cache";
 constexpr std::string_view kUnreadable = "unreadable-";
 
-constexpr std::uint64_t kLargestIndex = 33'554'432;  // 32 MiB
-
 std::string indexContext(const OfflineAccount& account) { return "index." + account.ownerId + ".v1"; }
 
 /// The folder's entries; none for a folder that cannot be read.
@@ -96,9 +94,11 @@ OfflineIndex VaultFolder::loadIndex(const OfflineAccount& account) const {
 }
 
 Bytes VaultFolder::sealIndex(const OfflineAccount& account, const OfflineIndex& index) const {
-  Bytes sealed = ChunkCipher::sealJSON(index, account.key, indexContext(account));
-  if (sealed.size() > kLargestIndex) throw OfflineError::capacity();
-  return sealed;
+  try {
+    return ChunkCipher::sealJSON(index, account.key, indexContext(account));
+  } catch (const Json::exception&) {
+    throw OfflineError::invalidManifest("text that is not UTF-8");
+  }
 }
 
 void VaultFolder::storeIndex(const OfflineAccount& account, ByteView sealed) {

@@ -34,7 +34,8 @@ class VaultFolder {
   /// The account's index, or a new one when it certainly has none and keeps no files. Anything else that
   /// cannot be read fails with `OfflineError::corrupted` and stays as it is.
   OfflineIndex loadIndex(const OfflineAccount& account) const;
-  /// Throws `OfflineError::capacity` for an index too large to be read again.
+  static constexpr std::uint64_t kLargestIndex = 33'554'432;  // 32 MiB; a larger one cannot be read again
+  /// Throws `OfflineError::invalidManifest` for an index with text that is not UTF-8.
   Bytes sealIndex(const OfflineAccount& account, const OfflineIndex& index) const;
   void storeIndex(const OfflineAccount& account, ByteView sealed);
   std::int64_t indexBytes(const OfflineAccount& account) const;

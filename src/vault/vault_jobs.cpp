@@ -38,13 +38,14 @@ OfflineJob OfflineVault::enqueueJob(const ContentResource& resource, const std::
   if (!cached && (reference.empty() || characterCount(reference) > kLongestReference)) {
     throw OfflineError::invalidManifest("saved reference");
   }
+  OfflineIndex before = index_;
   const std::string key = resource.storageKey();
   const auto running = std::ranges::find_if(index_.jobs, [&](const auto& entry) {
     return isActive(entry.second) && entry.second.resource.storageKey() == key;
   });
   if (running != index_.jobs.end()) {
     join(running->second, resource, reference, cached);
-    saveIndex();
+    saveOrRestore(std::move(before));
     return running->second;
   }
 
@@ -60,7 +61,7 @@ OfflineJob OfflineVault::enqueueJob(const ContentResource& resource, const std::
   }
   index_.jobs[job.id] = job;
   pruneFinishedJobs();
-  saveIndex();
+  saveOrRestore(std::move(before));
   return job;
 }
 
@@ -98,7 +99,8 @@ OfflineJob OfflineVault::updateJob(const std::string& id, const JobUpdate& updat
   }
   job.completedAssets = update.completedAssets.value_or(job.completedAssets);
   job.completedBytes = update.completedBytes.value_or(job.completedBytes);
-  job.error = update.error;
+  // A reason that nobody can read must not stand in the way of every later save.
+  job.error = update.error && isUtf8(*update.error) ? update.error : std::nullopt;
   job.updatedAt = clock_.date();
   if (!onlyProgress) saveIndex();
   notify(OfflineJobChanged{encodeJSONObject(job)});

@@ -58,16 +58,19 @@ std::vector<OfflineDownloadGroup> OfflineVault::allGroups() {
 
 void OfflineVault::updateGroup(OfflineDownloadGroup group, const OfflineAccount& account) {
   openFor(account);
+  OfflineIndex before = index_;
   if (!index_.groups) index_.groups.emplace();
   const std::string id = group.id;
   index_.groups->insert_or_assign(id, std::move(group));
-  saveIndex();
+  saveOrRestore(std::move(before));
 }
 
 std::vector<std::string> OfflineVault::removeGroup(const std::string& id, const OfflineAccount& account) {
   openFor(account);
   OfflineIndex before = index_;
-  return saveReleased(std::move(before), releaseGroup(index_, id));
+  const Released released = releaseGroup(index_, id);
+  saveOrRestore(std::move(before), released.directories);
+  return released.jobs;
 }
 
 bool OfflineVault::isAutomatic(const ContentResource& resource) {
@@ -78,24 +81,26 @@ bool OfflineVault::isAutomatic(const ContentResource& resource) {
 void OfflineVault::setAutomatic(bool enabled, const ContentResource& resource,
                                 const OfflineAccount& account) {
   openFor(account);
+  OfflineIndex before = index_;
   if (!index_.automaticDisabled) index_.automaticDisabled.emplace();
   if (enabled) {
     index_.automaticDisabled->erase(resource.scopeKey());
   } else {
     index_.automaticDisabled->insert(resource.scopeKey());
   }
-  saveIndex();
+  saveOrRestore(std::move(before));
 }
 
 void OfflineVault::updateSubscriptions(const std::vector<ContentResource>& subscribed,
                                        const OfflineAccount& account) {
   openFor(account);
+  OfflineIndex before = index_;
   auto& keys = index_.subscriptionKeys.emplace();
   for (const ContentResource& resource : subscribed) keys.insert(resource.scopeKey());
   for (auto& [key, saved] : index_.resources) {
     if (hasSubscription(saved)) saved.subscribed = keys.contains(saved.manifest.resource.scopeKey());
   }
-  saveIndex();
+  saveOrRestore(std::move(before));
 }
 
 }  // namespace velmor
