@@ -27,6 +27,7 @@ OfflineAccount OfflineVault::open() {
   folder_.createFolder(folder_.folderOf(account));
   index_ = folder_.loadIndex(account);
   opened_ = account;
+  otherAccountsBytes_ = folder_.otherAccountsBytes(account);
   index_.budget = folder_.loadBudget();
   for (auto& [id, job] : index_.jobs) {
     if (!isActive(job)) continue;
@@ -69,13 +70,14 @@ void OfflineVault::removeFolder(const std::string& directoryName) {
   if (!isSha256Hex(directoryName)) throw OfflineError::unauthorized();
   if (opened_ && opened_->directoryName() == directoryName) forget();
   folder_.removeOwner(directoryName);
+  if (opened_) otherAccountsBytes_ = folder_.otherAccountsBytes(*opened_);
 }
 
 void OfflineVault::saveIndex(std::vector<std::string> released, Limit limit) {
   accounts_.ensureCurrent(*opened_);
   const Bytes sealed = sealIndex(released);
   if (limit == Limit::budget) {
-    const auto others = folder_.otherAccountsBytes(*opened_) + reservedBytes();
+    const auto others = otherAccountsBytes_ + reservedBytes();
     if (usedBytes() + static_cast<std::int64_t>(sealed.size()) + others > index_.budget) {
       throw OfflineError::capacity();
     }

@@ -165,6 +165,7 @@ class OfflineVault {
 
   std::optional<OfflineAccount> opened_;
   OfflineIndex index_;
+  std::int64_t otherAccountsBytes_ = 0;  // They change only when one is removed.
   /// Bytes of files that are being sealed, by job or cached file.
   std::map<std::string, std::int64_t> reservations_;
   std::set<std::string> captures_;  // running ones, by account generation and storage key

@@ -53,7 +53,7 @@ std::int64_t OfflineVault::usedBytes() const {
 }
 
 std::int64_t OfflineVault::totalUsedBytes() const {
-  return usedBytes() + folder_.indexBytes(*opened_) + folder_.otherAccountsBytes(*opened_);
+  return usedBytes() + folder_.indexBytes(*opened_) + otherAccountsBytes_;
 }
 
 std::int64_t OfflineVault::reservedBytes() const {

@@ -89,6 +89,8 @@ TEST_F(VaultBudget, CountsWhatOtherOwnersKeep) {
   std::filesystem::resize_file(root / "no-owner" / "big", 1000 * kMiB);
   EXPECT_EQ(reserve("1", 20), "success");
   EXPECT_EQ(reserve("2", 20), "STORAGE_CAPACITY");
+  vault->removeFolder(std::string(64, 'a'));
+  EXPECT_EQ(reserve("2", 20), "success");
 }
 
 TEST_F(VaultBudget, LeavesTheVolumeRoomForTwiceWhatItReserves) {
