@@ -96,6 +96,13 @@ void leaveOutOfBackups(const fs::path& folder) {
   ::setxattr(folder.c_str(), "user.xdg.robots.backup", kNo.data(), kNo.size(), 0);
 }
 
-void syncFolder(const fs::path& path, Files& files) { files.sync(OpenFile(path, O_RDONLY | O_DIRECTORY)); }
+void syncFolder(const fs::path& path, Files& files) {
+  try {
+    files.sync(OpenFile(path, O_RDONLY | O_DIRECTORY));
+  } catch (const std::system_error& failure) {
+    // Some file systems put names on disk by themselves and refuse to be asked.
+    if (failure.code() != std::errc::invalid_argument) throw;
+  }
+}
 
 }  // namespace velmor

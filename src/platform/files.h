@@ -54,7 +54,7 @@ void createPrivateFolder(const std::filesystem::path& path, Files& files = Files
 /// Asks backup programs to pass over the folder. Not every file system keeps the request.
 void leaveOutOfBackups(const std::filesystem::path& folder);
 
-/// Puts the folder's entries on disk.
+/// Puts the folder's entries on disk, if the file system can be told to.
 void syncFolder(const std::filesystem::path& path, Files& files = Files::system());
 
 }  // namespace velmor
