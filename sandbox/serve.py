@@ -62,7 +62,7 @@ def build(folder, arguments):
         people = People(store.data, settings.user_pool)
     tokens = Tokens(folder / "tokens.key", store.data, settings)
     hosts = build_hosts(settings, people, tokens)
-    server = Server(arguments.port, Authority(folder, hosts), store, hosts)
+    server = Server(arguments.port, Authority(folder, [*hosts, "localhost"]), store, hosts)
     server.control = control.routes(server, people, tokens)
     return server
 

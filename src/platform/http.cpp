@@ -3,16 +3,18 @@
 #include <libsoup/soup.h>
 
 #include "platform/gio.h"
+#include "platform/http_message.h"
+#include "platform/network_state.h"
 #include "platform/network_thread.h"
 
 namespace velmor {
 namespace {
 
-Ref<SoupSession> newSession(const HttpRoute& route, HttpClient::Cookies cookies) {
-  // Time limits are ours: the library's count only silence, and in whole seconds. There are enough
-  // connections for a few servers that never answer.
+Ref<SoupSession> newSession(const HttpRoute& route, SoupCookieJar* cookies) {
+  // Time limits are ours: the library's count only silence, and in whole seconds. They run while a request
+  // waits for a connection, so there are enough even beside many slow transfers.
   auto session = Ref<SoupSession>::adopt(
-      soup_session_new_with_options("timeout", 0, "max-conns", 32, "max-conns-per-host", 6, nullptr));
+      soup_session_new_with_options("timeout", 0, "max-conns", 128, "max-conns-per-host", 32, nullptr));
   if (!route.proxy.empty()) {
     const auto resolver =
         Ref<GProxyResolver>::adopt(g_simple_proxy_resolver_new(route.proxy.c_str(), nullptr));
@@ -25,24 +27,8 @@ Ref<SoupSession> newSession(const HttpRoute& route, HttpClient::Cookies cookies)
     error.raise();
     soup_session_set_tls_database(session.get(), authorities.get());
   }
-  if (cookies == HttpClient::Cookies::kept) {
-    soup_session_add_feature_by_type(session.get(), SOUP_TYPE_COOKIE_JAR);
-  }
+  if (cookies) soup_session_add_feature(session.get(), SOUP_SESSION_FEATURE(cookies));
   return session;
-}
-
-Ref<SoupMessage> newMessage(const HttpRequest& request) {
-  auto message = Ref<SoupMessage>::adopt(soup_message_new(request.method.c_str(), request.url.c_str()));
-  if (!message) throw HttpFailure(HttpFailure::Kind::connection);
-  if (!request.followsRedirects) soup_message_add_flags(message.get(), SOUP_MESSAGE_NO_REDIRECT);
-  for (const auto& [name, value] : request.headers) {
-    soup_message_headers_append(soup_message_get_request_headers(message.get()), name.c_str(), value.c_str());
-  }
-  if (!request.body.empty()) {
-    const Owned<GBytes, g_bytes_unref> body(g_bytes_new(request.body.data(), request.body.size()));
-    soup_message_set_request_body_from_bytes(message.get(), nullptr, body.get());
-  }
-  return message;
 }
 
 HttpResponse responseOf(SoupMessage* message, const HttpRequest& request) {
@@ -66,15 +52,6 @@ std::optional<std::uint64_t> announcedBy(SoupMessage* message) {
   return static_cast<std::uint64_t>(soup_message_headers_get_content_length(headers));
 }
 
-HttpStream streamOf(SoupSession* session, GAsyncResult* result, GError** error, const HttpRequest& request,
-                    Clock& clock) {
-  auto body = std::make_unique<Ref<GInputStream>>(
-      Ref<GInputStream>::adopt(soup_session_send_finish(session, result, error)));
-  SoupMessage* const message = soup_session_get_async_result_message(session, result);
-  return {responseOf(message, request), announcedBy(message), onNetworkThread(std::move(body)), clock,
-          request.timeLimit};
-}
-
 Task<HttpResponse> receive(HttpClient client, HttpRequest request, std::uint64_t maximumBytes) {
   const auto piece = std::make_shared<Bytes>(65'536);
   auto stream = co_await client.open(request);
@@ -91,32 +68,66 @@ Task<HttpResponse> receive(HttpClient client, HttpRequest request, std::uint64_t
 
 }  // namespace
 
-/// Lives on the network thread, where the first request makes the library's session.
-struct HttpClient::Session {
-  HttpRoute route;
-  Cookies cookies;
-  Ref<SoupSession> session;
-
-  SoupSession* open() {
-    if (!session) session = newSession(route, cookies);
-    return session.get();
+/// Lives on the network thread.
+class HttpClient::Session {
+ public:
+  Session(HttpRoute route, Cookies cookies) : route_(std::move(route)) {
+    if (cookies == Cookies::kept) cookies_ = Ref<SoupCookieJar>::adopt(soup_cookie_jar_new());
   }
+
+  /// What is under way goes on; later requests open new connections.
+  void leaveConnections() { library_ = nullptr; }
+
+  static Task<HttpStream> open(std::shared_ptr<Session> session, HttpRequest request, Clock& clock) {
+    if (const auto stream = co_await ask(session, request, clock)) co_return *stream;
+    co_return (co_await ask(session, request, clock)).value();
+  }
+
+ private:
+  /// Gives nothing if a kept connection was lost. It is no longer kept then.
+  static Task<std::optional<HttpStream>> ask(std::shared_ptr<Session> session, HttpRequest request,
+                                             Clock& clock) {
+    co_return co_await gioCall<std::optional<HttpStream>>(
+        [session, request](auto* stop, auto ready, auto data) { session->start(request, stop, ready, data); },
+        [session, request, &clock](auto* library, auto* result, auto** error) {
+          return session->finish(SOUP_SESSION(library), result, error, request, clock);
+        },
+        networkLoop());
+  }
+
+  void start(const HttpRequest& request, GCancellable* stop, GAsyncReadyCallback ready, gpointer data) {
+    if (!library_) library_ = newSession(route_, cookies_.get());
+    soup_session_send_async(library_.get(), newMessage(request, stop).get(), G_PRIORITY_DEFAULT, stop, ready,
+                            data);
+  }
+  std::optional<HttpStream> finish(SoupSession* library, GAsyncResult* result, GError** error,
+                                   const HttpRequest& request, Clock& clock) {
+    auto body = std::make_unique<Ref<GInputStream>>(
+        Ref<GInputStream>::adopt(soup_session_send_finish(library, result, error)));
+    SoupMessage* const message = soup_session_get_async_result_message(library, result);
+    if (lostKeptConnection(message, *error)) {
+      g_clear_error(error);
+      leaveConnections();
+      return std::nullopt;
+    }
+    return HttpStream(responseOf(message, request), announcedBy(message), onNetworkThread(std::move(body)),
+                      clock, request.timeLimit);
+  }
+
+  HttpRoute route_;
+  Ref<SoupCookieJar> cookies_;
+  Ref<SoupSession> library_;  // With its connections; the next request makes one.
 };
 
 HttpClient::HttpClient(const HttpRoute& route, Cookies cookies, Clock& clock)
-    : session_(onNetworkThread(std::make_unique<Session>(route, cookies))), clock_(clock) {}
+    : session_(onNetworkThread(std::make_unique<Session>(route, cookies))),
+      onDoubt_(observe<ConnectionsInDoubt>([session = session_](const auto&) {
+        runOn(networkLoop(), [session] { session->leaveConnections(); });
+      })),
+      clock_(clock) {}
 
 Task<HttpStream> HttpClient::open(HttpRequest request) {
-  co_return co_await httpWithin(clock_, request.timeLimit,
-                                gioCall<HttpStream>(
-                                    [session = session_, request](auto* stop, auto ready, auto data) {
-                                      soup_session_send_async(session->open(), newMessage(request).get(),
-                                                              G_PRIORITY_DEFAULT, stop, ready, data);
-                                    },
-                                    [request, &clock = clock_](auto* session, auto* result, auto** error) {
-                                      return streamOf(SOUP_SESSION(session), result, error, request, clock);
-                                    },
-                                    networkLoop()));
+  co_return co_await httpWithin(clock_, request.timeLimit, Session::open(session_, request, clock_));
 }
 
 Task<HttpResponse> HttpClient::send(HttpRequest request, std::uint64_t maximumBytes) {

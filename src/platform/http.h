@@ -8,6 +8,7 @@
 
 #include "core/bytes.h"
 #include "core/clock.h"
+#include "core/notifications.h"
 #include "core/task.h"
 #include "platform/http_failure.h"
 #include "platform/http_stream.h"
@@ -33,7 +34,9 @@ struct HttpRequest {
   bool followsRedirects = false;
 };
 
-/// Sends requests over connections it keeps for later ones. Nothing is cached. Throws `HttpFailure`.
+/// Sends requests over connections it keeps for later ones. Nothing is cached. Throws `HttpFailure`, also for
+/// an answer that was cut off. One cut stays unnoticed: between two chunks, by a server that then closes the
+/// connection properly.
 class HttpClient {
  public:
   enum class Cookies { refused, kept };  // kept as long as the client
@@ -46,8 +49,9 @@ class HttpClient {
   Task<HttpStream> open(HttpRequest request);
 
  private:
-  struct Session;
+  class Session;
   std::shared_ptr<Session> session_;
+  Observer onDoubt_;
   Clock& clock_;
 };
 

@@ -21,9 +21,14 @@ const char* textFor(Kind kind) {
   __builtin_unreachable();
 }
 
+/// Also where something in between answers without TLS, as the sign-in page of a public network does.
+bool isEarlyEnd(const GlibError& error) {
+  return error.code == G_TLS_ERROR_EOF || error.code == G_TLS_ERROR_NOT_TLS;
+}
+
 Kind kindOf(const GlibError& error) {
   if (error.domain == G_RESOLVER_ERROR) return Kind::offline;
-  if (error.domain == G_TLS_ERROR) return Kind::tls;
+  if (error.domain == G_TLS_ERROR) return isEarlyEnd(error) ? Kind::connection : Kind::tls;
   if (error.domain != G_IO_ERROR) return Kind::connection;
   switch (error.code) {
     case G_IO_ERROR_HOST_NOT_FOUND:

@@ -4,8 +4,10 @@
 
 #include "core/clock.h"
 #include "core/failure.h"
+#include "core/notifications.h"
 #include "core/task.h"
 #include "platform/gio.h"
+#include "platform/network_state.h"
 
 namespace velmor {
 
@@ -36,6 +38,7 @@ Task<T> httpWithin(Clock& clock, Clock::Duration limit, Task<T> task) {
   } catch (const GlibError& error) {
     throw HttpFailure(error);
   } catch (const TimedOut&) {
+    notify(ConnectionsInDoubt{});
     throw HttpFailure(HttpFailure::Kind::timedOut);
   }
 }

@@ -69,13 +69,19 @@ std::string HttpResponse::mimeType() const {
 }
 
 Task<std::size_t> HttpStream::read(std::shared_ptr<Bytes> buffer) {
-  co_return co_await httpWithin(
+  const auto size = co_await httpWithin(
       clock_, longestSilence_,
       gioCall<std::size_t>(
           [body = body_, buffer](auto* stop, auto ready, auto data) {
             Filling::start(body->get(), buffer, stop, ready, data);
           },
           [](auto*, auto* result, auto** error) { return Filling::finish(result, error); }, networkLoop()));
+  arrived_ += size;
+  // The library lets a server that closes its connection send less than it announced.
+  if (size == 0 && arrived_ < announced_.value_or(0) && !response_.header("Content-Encoding")) {
+    throw HttpFailure(HttpFailure::Kind::connection);
+  }
+  co_return size;
 }
 
 }  // namespace velmor

@@ -56,6 +56,7 @@ class HttpStream {
  private:
   HttpResponse response_;
   std::optional<std::uint64_t> announced_;
+  std::uint64_t arrived_ = 0;
   Body body_;
   Clock& clock_;
   Clock::Duration longestSilence_;

@@ -12,9 +12,11 @@ void NetworkState::set(bool connected) {
 
 SystemNetworkState::SystemNetworkState()
     : NetworkState(g_network_monitor_get_network_available(g_network_monitor_get_default())),
-      // The signal also comes without a change.
+      // The signal also comes when one network takes the place of another, and without any change.
       changes_(connectWhile<void(GNetworkMonitor*, gboolean)>(
-          g_network_monitor_get_default(), "network-changed",
-          [this](GNetworkMonitor*, gboolean available) { set(available); })) {}
+          g_network_monitor_get_default(), "network-changed", [this](GNetworkMonitor*, gboolean available) {
+            notify(ConnectionsInDoubt{});
+            set(available);
+          })) {}
 
 }  // namespace velmor

@@ -10,6 +10,10 @@ struct NetworkStateChanged {
   bool connected;
 };
 
+/// Connections that exist by now may lead nowhere: the network changed, the computer slept, or a server fell
+/// silent.
+struct ConnectionsInDoubt {};
+
 /// Whether the network leads anywhere. By itself a switch, for whoever plays the network. Main loop only.
 class NetworkState {
  public:

@@ -8,8 +8,7 @@
 
 namespace velmor {
 
-/// The main loop of the one thread on which the HTTP library runs. Over HTTP/2 the library reads for as
-/// long as data keeps arriving, which would stop the window for a quarter of a second at a time.
+/// The main loop of the one thread on which the HTTP library runs, so that no fast transfer stops the window.
 GMainContext* networkLoop();
 
 /// Shares an object that only the network thread may use and release; any thread may hold it.

@@ -8,6 +8,7 @@
 #include "core/notifications.h"
 #include "core/spawn.h"
 #include "platform/gio.h"
+#include "platform/network_state.h"
 
 using namespace std::chrono_literals;
 
@@ -83,6 +84,7 @@ class SleepWatch::Watch : public std::enable_shared_from_this<Watch> {
       notify(SystemWillSleep{});
       spawn(std::move(watch), &Watch::finishWork);
     } else {
+      notify(ConnectionsInDoubt{});
       notify(SystemDidWake{});
       spawn(std::move(watch), &Watch::renew);
     }

@@ -1,14 +1,11 @@
 #include "platform/bounded_download.h"
 
 #include <gtest/gtest.h>
-#include <netinet/in.h>
-#include <poll.h>
-#include <sys/socket.h>
 #include <sys/stat.h>
-#include <unistd.h>
 
 #include "core/offline_error.h"
 #include "support/fake_clock.h"
+#include "support/hand_fed_server.h"
 #include "support/loop.h"
 #include "support/sandbox.h"
 
@@ -21,53 +18,6 @@ namespace {
 constexpr auto kPage = "https://app.velmor.test/";
 constexpr auto kTooLarge = "The content asset is invalid: The downloaded content exceeds its declared size.";
 constexpr auto kNotPermitted = "The content asset is invalid: The content type is not permitted.";
-
-/// A server whose every byte the test sends itself.
-class HandFedServer {
- public:
-  HandFedServer() : listener_(::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)) {
-    sockaddr_in address{.sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(INADDR_LOOPBACK)}};
-    socklen_t size = sizeof address;
-    if (listener_ < 0 || ::bind(listener_, reinterpret_cast<sockaddr*>(&address), size) != 0 ||
-        ::listen(listener_, 1) != 0 ||
-        ::getsockname(listener_, reinterpret_cast<sockaddr*>(&address), &size) != 0) {
-      throw std::runtime_error("no server");
-    }
-    url = "http://127.0.0.1:" + std::to_string(ntohs(address.sin_port)) + "/";
-  }
-  ~HandFedServer() {
-    ::close(connection_);
-    ::close(listener_);
-  }
-  HandFedServer(const HandFedServer&) = delete;
-
-  void hangUp() { ::close(std::exchange(connection_, -1)); }
-  void accept() {
-    runUntil([this] {
-      pollfd waiting{.fd = listener_, .events = POLLIN};
-      return ::poll(&waiting, 1, 0) == 1;
-    });
-    connection_ = ::accept4(listener_, nullptr, nullptr, SOCK_CLOEXEC);
-  }
-  void send(const std::string& text) const {
-    ASSERT_EQ(::send(connection_, text.data(), text.size(), 0), static_cast<ssize_t>(text.size()));
-  }
-
-  /// Sends bytes until one was seen: those that follow each other closely are gathered.
-  void drip(const std::function<bool()>& seen) const {
-    while (!seen()) {
-      send("x");
-      const auto pause = std::chrono::steady_clock::now() + 250ms;
-      runUntil([&] { return seen() || std::chrono::steady_clock::now() > pause; });
-    }
-  }
-
-  std::string url;
-
- private:
-  int listener_;
-  int connection_ = -1;
-};
 
 class Downloads : public testing::Test {
  protected:

@@ -121,3 +121,15 @@ TEST_F(Http, ASilentServerEndsAtTheLimitAndACancelAtOnce) {
   sandbox.ask("DELETE", "/failures");
   EXPECT_EQ(await(patient.send({.url = kPage}, 10'000)).status, 200);
 }
+
+TEST_F(Http, ManySlowTransfersLeaveRoomForOthers) {
+  sandbox.ask("POST", "/failures", {{"at", "*/slow"}, {"silence", true}});
+  const auto transfer = [this]() -> Task<HttpStream> {
+    co_return co_await client.open({.url = "https://app.velmor.test/slow"});
+  };
+  std::vector<Running<HttpStream>> slow;
+  for (int i = 0; i < 8; ++i) slow.push_back(spawn(transfer));
+  runReady();
+  EXPECT_EQ(get(kPage).status, 200);
+  for (auto& running : slow) running.cancel();
+}

@@ -9,7 +9,9 @@
 using namespace velmor;
 using namespace velmor::test;
 
-TEST(NetworkState, AnnouncesOnlyWhatChanged) {
+TEST(NetworkState, AnnouncesOnlyWhatChangedAndDoubtsConnectionsEachTime) {
+  int doubts = 0;
+  const auto doubtful = observe<ConnectionsInDoubt>([&](const auto&) { ++doubts; });
   std::vector<bool> seen;
   const auto observer =
       observe<NetworkStateChanged>([&](const auto& event) { seen.push_back(event.connected); });
@@ -20,4 +22,5 @@ TEST(NetworkState, AnnouncesOnlyWhatChanged) {
   }
   runReady();
   EXPECT_EQ(seen, (std::vector{!connected, connected}));
+  EXPECT_EQ(doubts, 4);
 }

@@ -33,7 +33,7 @@ class Sandbox {
     const Json places = parseJson(read(ready));
     proxy = places.at("proxy").get<std::string>();
     authority = places.at("authority").get<std::string>();
-    certificates_ = places.at("certificates").get<std::string>();
+    certificates = places.at("certificates").get<std::string>();
   }
   ~Sandbox() {
     if (!process_) return;
@@ -43,9 +43,7 @@ class Sandbox {
   Sandbox(const Sandbox&) = delete;
 
   /// The certificate that the host shows, as PEM; empty for a host outside the sandbox.
-  std::string certificate(const std::string& host) const {
-    return read(std::filesystem::path(certificates_) / (host + ".pem"));
-  }
+  std::string certificate(const std::string& host) const { return read(certificates / (host + ".pem")); }
 
   /// Steers the sandbox: `ask("POST", "/failures", {{"at", "*"}, {"silence", true}})`.
   Json ask(const char* method, const std::string& path, const Json& body = nullptr) const {
@@ -76,6 +74,8 @@ class Sandbox {
   std::string proxy;
   /// Path of the certificate of the authority that signed for all hosts.
   std::string authority;
+  /// Folder with the certificate and the key of each host, and of `localhost` for servers of a test's own.
+  std::filesystem::path certificates;
 
  private:
   static std::string read(const std::filesystem::path& file) {
@@ -85,7 +85,6 @@ class Sandbox {
   }
 
   TemporaryFolder folder_;
-  std::string certificates_;
   Ref<GSubprocess> process_;
 };
 

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <libsoup/soup.h>
+
+#include "platform/gobject.h"
+#include "platform/http.h"
+
+namespace velmor {
+
+/// The library's message for a request, with all that keeps a bad network or server from doing harm. `stop`
+/// is what cancels it. Network thread only.
+Ref<SoupMessage> newMessage(const HttpRequest& request, GCancellable* stop);
+
+/// Whether a request failed because the server had closed the connection that was kept from an earlier one.
+/// With TLS's closing message required, the library no longer sees that itself.
+bool lostKeptConnection(SoupMessage* message, const GError* error);
+
+}  // namespace velmor
