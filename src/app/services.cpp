@@ -10,7 +10,7 @@ Services::Services(const Surroundings& surroundings, PageHost& host)
       http(surroundings.http),
       offlineKeys(surroundings.keyringLabel),
       principalKeys(surroundings.keyringLabel, "law.velmor.desktop.auth.principal.v1"),
-      // What an owner's lost key had sealed can never be read again, but it is not ours to delete.
+      // The key of what lies there may be in the keyring of another desktop.
       accounts(offlineKeys,
                [this](std::string folder) -> Task<> {
                  co_await vault.run([folder](OfflineVault& files) { files.putAside(folder); });

@@ -8,6 +8,7 @@
 #include <cerrno>
 
 #include "core/identifiers.h"
+#include "core/outcome.h"
 
 namespace velmor {
 namespace {
@@ -33,6 +34,10 @@ void Files::sync(const OpenFile& file) { file.sync(); }
 
 void Files::rename(const fs::path& from, const fs::path& to) {
   if (::rename(from.c_str(), to.c_str()) != 0) fail(to);
+}
+
+void Files::link(const fs::path& from, const fs::path& to) {
+  if (::link(from.c_str(), to.c_str()) != 0) fail(to);
 }
 
 void Files::createFolder(const fs::path& path) {
@@ -63,13 +68,19 @@ Bytes readFile(const fs::path& path, std::uint64_t maximum) {
   return contents;
 }
 
-void replaceFile(const fs::path& path, ByteView contents, Files& files) {
+void replaceFile(const fs::path& path, ByteView contents, Files& files, const fs::path& earlier) {
   const auto fresh = fs::path(path.string() + "." + newUuid());
   try {
     {
       const OpenFile file = files.create(fresh);
       files.write(file, contents);
       files.sync(file);
+    }
+    if (!earlier.empty()) {
+      attempt([&] {
+        files.remove(earlier);
+        files.link(path, earlier);
+      });
     }
     files.rename(fresh, path);
   } catch (...) {

@@ -26,6 +26,8 @@ class Files {
   /// Puts a file's contents, or a folder's entries, on disk.
   virtual void sync(const OpenFile& file);
   virtual void rename(const std::filesystem::path& from, const std::filesystem::path& to);
+  /// Gives the file a second name. Not every file system can.
+  virtual void link(const std::filesystem::path& from, const std::filesystem::path& to);
   /// For the user alone; its parent must exist. One that exists already is no failure.
   virtual void createFolder(const std::filesystem::path& path);
   /// With everything in it; a missing one is no failure.
@@ -45,8 +47,10 @@ class ReplacedOnlyForNow : public std::system_error {
 
 /// Replaces the file so that after a crash either the old or the new contents are there, whole: contents,
 /// then name, then folder reach the disk. Readable by the user alone. A crash may leave the new contents
-/// beside it, under its name with an extension added.
-void replaceFile(const std::filesystem::path& path, ByteView contents, Files& files = Files::system());
+/// beside it, under its name with an extension added. With `earlier`, the old contents stay under that name
+/// if the file system has hard links.
+void replaceFile(const std::filesystem::path& path, ByteView contents, Files& files = Files::system(),
+                 const std::filesystem::path& earlier = {});
 
 /// Creates the folder and its missing parents, for the user alone.
 void createPrivateFolder(const std::filesystem::path& path, Files& files = Files::system());

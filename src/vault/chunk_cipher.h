@@ -50,7 +50,12 @@ struct ChunkCipher {
   /// Throws `OfflineError::corrupted` for anything but a whole document of this type.
   template <class T>
   static T openJSON(ByteView box, const SymmetricKey& key, const std::string& context) {
-    const Bytes text = openText(box, key, context);
+    return valueIn<T>(openText(box, key, context));
+  }
+  /// The two halves of `openJSON`: whether the box is whole, and whether this program understands its text.
+  static Bytes openText(ByteView box, const SymmetricKey& key, const std::string& context);
+  template <class T>
+  static T valueIn(ByteView text) {
     try {
       return fromJson<T>(parseJson(textOf(text)));
     } catch (const Json::exception&) {
@@ -60,7 +65,6 @@ struct ChunkCipher {
 
  private:
   static Bytes sealText(std::string_view text, const SymmetricKey& key, const std::string& context);
-  static Bytes openText(ByteView box, const SymmetricKey& key, const std::string& context);
 };
 
 }  // namespace velmor

@@ -38,9 +38,9 @@ struct OfflineAccount {
 /// `requireAccount` and `ensureCurrent` may be called from any thread, the rest on the main loop.
 class MobileAccountCoordinator {
  public:
-  /// Runs when an owner's key is certainly gone and before a new one exists, so it is called again should
-  /// the program end in between. Files in the owner's folder can never be opened again: put them aside.
-  /// Its failure fails the activation.
+  /// Runs when the keyring certainly has no key of an owner and before a new one exists, so it is called
+  /// again should the program end in between. Files in the owner's folder open only with the missing key: put
+  /// them aside. Its failure fails the activation.
   using BeforeNewKey = AsyncFunction<void(std::string directoryName)>;
 
   explicit MobileAccountCoordinator(OfflineKeyStore& keys, BeforeNewKey beforeNewKey = {})

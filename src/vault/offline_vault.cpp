@@ -60,11 +60,10 @@ void OfflineVault::forget() {
   opened_.reset();
   index_ = {};
   reservations_.clear();
+  replaced_.clear();
 }
 
-void OfflineVault::putAside(const std::string& directoryName) {
-  folder_.putAside(directoryName, clock_.date());
-}
+void OfflineVault::putAside(const std::string& directoryName) { folder_.putAside(directoryName); }
 
 void OfflineVault::removeFolder(const std::string& directoryName) {
   if (!isSha256Hex(directoryName)) throw OfflineError::unauthorized();
@@ -82,6 +81,7 @@ void OfflineVault::saveIndex(std::vector<std::string> released, Limit limit) {
       throw OfflineError::capacity();
     }
   }
+  std::ranges::copy(replaced_, std::back_inserter(released));
   const auto removeReleased = [&] {
     for (const auto& file : released) folder_.removeUnused(folder_.pathOf(*opened_, file));
   };
@@ -91,9 +91,11 @@ void OfflineVault::saveIndex(std::vector<std::string> released, Limit limit) {
   } catch (const std::system_error& failure) {
     if (!isDiskFull(failure)) throw;
     removeReleased();
+    folder_.removeEarlierIndex(*opened_);
     folder_.storeIndex(*opened_, sealed);
   }
   removeReleased();
+  replaced_.clear();
 }
 
 void OfflineVault::saveOrRestore(OfflineIndex before, std::vector<std::string> released, Limit limit) {
@@ -108,12 +110,12 @@ void OfflineVault::saveOrRestore(OfflineIndex before, std::vector<std::string> r
 template <class Table>
 void OfflineVault::bringIn(Table& table, const std::string& key, const typename Table::mapped_type& entry) {
   const auto files = folder_.pathOf(*opened_, pathIn(entry));
-  std::optional<std::filesystem::path> unused;
+  std::optional<std::string> replaced;
   try {
     folder_.settle(files);
     OfflineIndex before = index_;
     const auto earlier = table.find(key);
-    if (earlier != table.end()) unused = folder_.pathOf(*opened_, pathIn(earlier->second));
+    if (earlier != table.end()) replaced = pathIn(earlier->second);
     table.insert_or_assign(key, entry);
     saveOrRestore(std::move(before), {}, Limit::budget);
   } catch (const ReplacedOnlyForNow&) {
@@ -123,7 +125,7 @@ void OfflineVault::bringIn(Table& table, const std::string& key, const typename 
     folder_.removeUnused(files);
     throw;
   }
-  if (unused) folder_.removeUnused(*unused);
+  if (replaced) replaced_.push_back(*replaced);
 }
 
 template void OfflineVault::bringIn(std::map<std::string, SavedResource>&, const std::string&,

@@ -38,7 +38,8 @@ class OfflineVault {
   OfflineAccount open();
   /// Forgets the open index unless it is still the current account's.
   void closeAccount();
-  /// For `MobileAccountCoordinator::BeforeNewKey`: keeps what the lost key had sealed, out of the way.
+  /// For `MobileAccountCoordinator::BeforeNewKey`: keeps what the missing key had sealed, out of the way
+  /// until it is back.
   void putAside(const std::string& directoryName);
   /// Removes the folder of an owner; `removeAccount` does it together with the key.
   void removeFolder(const std::string& directoryName);
@@ -166,6 +167,8 @@ class OfflineVault {
   std::optional<OfflineAccount> opened_;
   OfflineIndex index_;
   std::int64_t otherAccountsBytes_ = 0;  // They change only when one is removed.
+  /// Earlier revisions, which the index on disk no longer names, but the one before it does.
+  std::vector<std::string> replaced_;
   /// Bytes of files that are being sealed, by job or cached file.
   std::map<std::string, std::int64_t> reservations_;
   std::set<std::string> captures_;  // running ones, by account generation and storage key

@@ -4,7 +4,6 @@
 #include <set>
 #include <vector>
 
-#include "core/dates.h"
 #include "core/identifiers.h"
 #include "vault/chunk_cipher.h"
 
@@ -15,9 +14,10 @@ namespace fs = std::filesystem;
 
 constexpr auto kBudget = "storage-budget.v1";
 constexpr auto kIndex = "index.sealed";
+constexpr auto kEarlierIndex = "index.earlier";
 constexpr auto kResources = "resources";
 constexpr auto kCache = "cache";
-constexpr std::string_view kUnreadable = "unreadable-";
+constexpr auto kUnreadable = "unreadable-";
 
 std::string indexContext(const OfflineAccount& account) { return "index." + account.ownerId + ".v1"; }
 
@@ -52,6 +52,37 @@ bool holdsFiles(const fs::path& folder) {
                                                    [](const auto& entry) { return !entry.is_directory(); });
 }
 
+/// The text of an index; none for one that is missing or fails its check.
+std::optional<Bytes> openIndex(const fs::path& file, const OfflineAccount& account) {
+  try {
+    return ChunkCipher::openText(readFile(file, VaultFolder::kLargestIndex), account.key,
+                                 indexContext(account));
+  } catch (const OfflineError&) {
+    return std::nullopt;
+  } catch (const std::system_error& failure) {
+    // Some file systems check by themselves, and then cannot read what was damaged.
+    for (const auto known :
+         {std::errc::no_such_file_or_directory, std::errc::file_too_large, std::errc::io_error}) {
+      if (failure.code() == known) return std::nullopt;
+    }
+    throw;
+  }
+}
+
+/// A valid seal means that all is whole: text that this program does not understand is a newer one's.
+OfflineIndex indexIn(ByteView text) {
+  auto index = ChunkCipher::valueIn<OfflineIndex>(text);
+  if (index.version != 1) throw OfflineError::corrupted();
+  return index;
+}
+
+/// Takes out of an index what was removed after it was saved.
+void dropMissing(OfflineIndex& index, const fs::path& folder) {
+  const auto isMissing = [&](const auto& entry) { return !fs::exists(folder / pathIn(entry.second)); };
+  std::erase_if(index.resources, isMissing);
+  if (index.cachedAssets) std::erase_if(*index.cachedAssets, isMissing);
+}
+
 bool isOwnerFolder(const std::string& name) {
   return name.size() == 64 && name.find_first_not_of("0123456789abcdefABCDEF") == name.npos;
 }
@@ -77,20 +108,62 @@ void VaultFolder::storeBudget(std::int64_t bytes) {
   replaceFile(root_ / kBudget, stored, files_);
 }
 
-OfflineIndex VaultFolder::loadIndex(const OfflineAccount& account) const {
-  Bytes sealed;
-  try {
-    sealed = readFile(pathOf(account, kIndex), kLargestIndex);
-  } catch (const std::system_error& failure) {
-    if (failure.code() == std::errc::file_too_large) throw OfflineError::corrupted();
-    if (failure.code() != std::errc::no_such_file_or_directory) throw;
-    // Taking a lost index for a new account would lead to sweeping every saved file.
-    if (holdsFiles(pathOf(account, kResources))) throw OfflineError::corrupted();
-    return {};
+OfflineIndex VaultFolder::loadIndex(const OfflineAccount& account) {
+  const fs::path owner = folderOf(account);
+  if (const auto index = readIndex(owner, account)) return *index;
+  for (const fs::path& aside : foldersAside(account.directoryName())) {
+    const auto index = readIndex(aside, account);
+    if (!index) continue;
+    putAside(account.directoryName());
+    files_.rename(aside, owner);
+    syncFolder(root_, files_);
+    return *index;
   }
-  auto index = ChunkCipher::openJSON<OfflineIndex>(sealed, account.key, indexContext(account));
-  if (index.version != 1) throw OfflineError::corrupted();
+  // Taking a lost index for a new account would lead to sweeping every saved file.
+  if (fs::exists(owner / kIndex) || holdsFiles(owner / kResources)) throw OfflineError::corrupted();
+  return {};
+}
+
+std::optional<OfflineIndex> VaultFolder::readIndex(const fs::path& folder, const OfflineAccount& account) {
+  if (const auto text = openIndex(folder / kIndex, account)) return indexIn(*text);
+  const auto text = openIndex(folder / kEarlierIndex, account);
+  if (!text) return std::nullopt;
+  OfflineIndex index = indexIn(*text);
+  dropMissing(index, folder);
+  // Else the next save would keep the damaged one.
+  files_.rename(folder / kEarlierIndex, folder / kIndex);
   return index;
+}
+
+void VaultFolder::putAside(const std::string& directoryName) {
+  const fs::path owner = root_ / directoryName;
+  foldersAside(directoryName);  // None may stay inside and be moved along.
+  if (holdsFiles(owner)) {
+    files_.rename(owner, root_ / (directoryName + "." + kUnreadable + newUuid()));
+    syncFolder(root_, files_);
+  } else {
+    files_.remove(owner);
+  }
+}
+
+std::vector<fs::path> VaultFolder::foldersAside(const std::string& directoryName) {
+  const auto named = [](const fs::path& folder, const std::string& beginning) {
+    auto entries = entriesOf(folder);
+    std::erase_if(entries,
+                  [&](const fs::path& entry) { return !entry.filename().string().starts_with(beginning); });
+    return entries;
+  };
+  const std::string prefix = directoryName + ".";
+  // The first versions kept them inside the owner's folder.
+  for (const fs::path& inside : named(root_ / directoryName, kUnreadable)) {
+    files_.rename(inside, root_ / (prefix + inside.filename().string()));
+  }
+  return named(root_, prefix + kUnreadable);
+}
+
+void VaultFolder::removeOwner(const std::string& directoryName) {
+  for (const fs::path& aside : foldersAside(directoryName)) files_.remove(aside);
+  files_.remove(root_ / directoryName);
 }
 
 Bytes VaultFolder::sealIndex(const OfflineAccount& account, const OfflineIndex& index) const {
@@ -102,7 +175,11 @@ Bytes VaultFolder::sealIndex(const OfflineAccount& account, const OfflineIndex& 
 }
 
 void VaultFolder::storeIndex(const OfflineAccount& account, ByteView sealed) {
-  replaceFile(pathOf(account, kIndex), sealed, files_);
+  replaceFile(pathOf(account, kIndex), sealed, files_, pathOf(account, kEarlierIndex));
+}
+
+void VaultFolder::removeEarlierIndex(const OfflineAccount& account) noexcept {
+  removeUnused(pathOf(account, kEarlierIndex));
 }
 
 std::int64_t VaultFolder::indexBytes(const OfflineAccount& account) const {
@@ -165,19 +242,6 @@ void VaultFolder::sweepOrphans(const OfflineAccount& account, const OfflineIndex
   };
   sweepReplacements(owner / kIndex);
   sweepReplacements(root_ / kBudget);
-}
-
-void VaultFolder::putAside(const std::string& directoryName, Clock::Date now) {
-  const fs::path owner = root_ / directoryName;
-  if (!fs::exists(owner)) return;
-  const fs::path aside = owner / (std::string(kUnreadable) + isoText(now));
-  const std::vector<fs::path> entries(fs::directory_iterator(owner), {});
-  for (const fs::path& entry : entries) {
-    if (entry.filename().string().starts_with(kUnreadable)) continue;
-    createFolder(aside);
-    files_.rename(entry, aside / entry.filename());
-  }
-  settle(fs::exists(aside) ? aside : owner);
 }
 
 }  // namespace velmor

@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "platform/files.h"
 #include "vault/mobile_account_coordinator.h"
@@ -31,13 +32,16 @@ class VaultFolder {
   std::int64_t loadBudget() const;
   void storeBudget(std::int64_t bytes);
 
-  /// The account's index, or a new one when it certainly has none and keeps no files. Anything else that
-  /// cannot be read fails with `OfflineError::corrupted` and stays as it is.
-  OfflineIndex loadIndex(const OfflineAccount& account) const;
+  /// The account's index; the one before it when it is damaged; a new one when it certainly has none and
+  /// keeps no files. When another key sealed the owner's folder, it changes places with the one set aside
+  /// that opens. Anything else that cannot be read fails with `OfflineError::corrupted` and stays as it is.
+  OfflineIndex loadIndex(const OfflineAccount& account);
   static constexpr std::uint64_t kLargestIndex = 33'554'432;  // 32 MiB; a larger one cannot be read again
   /// Throws `OfflineError::invalidManifest` for an index with text that is not UTF-8.
   Bytes sealIndex(const OfflineAccount& account, const OfflineIndex& index) const;
+  /// The one before it stays beside it, until `removeEarlierIndex`.
   void storeIndex(const OfflineAccount& account, ByteView sealed);
+  void removeEarlierIndex(const OfflineAccount& account) noexcept;
   std::int64_t indexBytes(const OfflineAccount& account) const;
   /// What all other owners' folders hold.
   std::int64_t otherAccountsBytes(const OfflineAccount& account) const;
@@ -55,11 +59,15 @@ class VaultFolder {
   /// Removes the files that the index does not name. Never fails.
   void sweepOrphans(const OfflineAccount& account, const OfflineIndex& index) noexcept;
 
-  /// Moves an owner's files, whose key is lost, into a folder of their own, where nothing touches them.
-  void putAside(const std::string& directoryName, Clock::Date now);
-  void removeOwner(const std::string& directoryName) { files_.remove(root_ / directoryName); }
+  /// Sets an owner's folder, whose key is not there, aside, where `loadIndex` finds it once the key is back.
+  void putAside(const std::string& directoryName);
+  /// With what was set aside.
+  void removeOwner(const std::string& directoryName);
 
  private:
+  std::optional<OfflineIndex> readIndex(const std::filesystem::path& folder, const OfflineAccount& account);
+  std::vector<std::filesystem::path> foldersAside(const std::string& directoryName);
+
   std::filesystem::path root_;
   Files& files_;
 };

@@ -28,6 +28,10 @@ class HookedFiles : public Files {
     beforeStep(to);
     Files::rename(from, to);
   }
+  void link(const std::filesystem::path& from, const std::filesystem::path& to) override {
+    beforeStep(to);
+    Files::link(from, to);
+  }
   void createFolder(const std::filesystem::path& path) override {
     beforeStep(path);
     Files::createFolder(path);

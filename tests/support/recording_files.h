@@ -34,6 +34,9 @@ class DiskModel {
     const auto node = parentOf(from).entries.extract(from.filename()).mapped();
     parentOf(to).entries[to.filename()] = node;
   }
+  void link(const std::filesystem::path& from, const std::filesystem::path& to) {
+    parentOf(to).entries[to.filename()] = parentOf(from).entries.at(from.filename());
+  }
   void remove(const std::filesystem::path& path) { parentOf(path).entries.erase(path.filename()); }
 
   /// Makes `folder` what a restart would find.
@@ -98,6 +101,10 @@ class RecordingFiles : public Files {
   void rename(const std::filesystem::path& from, const std::filesystem::path& to) override {
     record([from = inRoot(from), to = inRoot(to)](DiskModel& disk) { disk.rename(from, to); });
     Files::rename(from, to);
+  }
+  void link(const std::filesystem::path& from, const std::filesystem::path& to) override {
+    Files::link(from, to);
+    record([from = inRoot(from), to = inRoot(to)](DiskModel& disk) { disk.link(from, to); });
   }
   void createFolder(const std::filesystem::path& path) override {
     record([path = inRoot(path)](DiskModel& disk) { disk.createFolder(path); });

@@ -127,10 +127,10 @@ TEST_F(VaultIntakeTest, ACachedAssetIsFoundUntilItIsReplaced) {
   EXPECT_EQ(cache("second", "second"), "success");
   EXPECT_EQ(cache("third", "third!"), "CONTENT_CORRUPTED");
   EXPECT_EQ(cache("third", "THIRD"), "CONTENT_CORRUPTED");
-  EXPECT_EQ(filesInCache(), 1U);
 
   restart();
   const auto found = vault->cachedResponse(reply).value();
+  EXPECT_EQ(filesInCache(), 1U);
   EXPECT_EQ(read(found), "second");
   EXPECT_EQ(found.asset.sizeBytes, 6);
   fs::remove(found.file);

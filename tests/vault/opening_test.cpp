@@ -50,6 +50,7 @@ TEST_F(VaultOpening, RefusesADamagedIndexAndLeavesItAlone) {
   const auto saved = save(judgment("J1"), "text");
   const Bytes whole = readFile(indexFile(), 1 << 20);
   damage(indexFile());
+  damage(earlierIndexFile());
   const Bytes damaged = readFile(indexFile(), 1 << 20);
   restart();
   EXPECT_EQ(open(), "CONTENT_CORRUPTED");
@@ -65,6 +66,7 @@ TEST_F(VaultOpening, RefusesADamagedIndexAndLeavesItAlone) {
 TEST_F(VaultOpening, ALostIndexNeverCostsTheSavedFiles) {
   const auto saved = save(judgment("J1"), "text");
   const fs::path lost = folder.path() / "lost";
+  fs::remove(earlierIndexFile());
   fs::rename(indexFile(), lost);
   restart();
   EXPECT_EQ(open(), "CONTENT_CORRUPTED");
@@ -77,20 +79,20 @@ TEST_F(VaultOpening, ALostIndexNeverCostsTheSavedFiles) {
 
 TEST_F(VaultOpening, AnOwnerWithANewKeyStartsAfreshBesideTheOldFiles) {
   const auto saved = save(judgment("J1"), "text");
-  const fs::path owner = ownerFolder();
   for (int reset = 0; reset < 2; ++reset) {
     signOut();
     keys.items.clear();
-    clock.turn(24h);
     signIn("ada");
     EXPECT_EQ(vault->status().pinnedResources, 0);
   }
-  const fs::path aside = owner / "unreadable-2026-01-03T00:00:00Z";
-  EXPECT_TRUE(fs::exists(aside / "index.sealed"));
-  EXPECT_TRUE(fs::exists(aside / saved.directory));
-  EXPECT_TRUE(fs::exists(owner / "unreadable-2026-01-04T00:00:00Z" / "index.sealed"));
   save(judgment("J1"), "again");
   EXPECT_EQ(read(judgment("J1")), "again");
+
+  const auto folders = namesIn(root);
+  EXPECT_EQ(folders.size(), 3U);
+  EXPECT_EQ(
+      std::ranges::count_if(folders, [&](auto& name) { return fs::exists(root / name / saved.directory); }),
+      1);
 }
 
 TEST_F(VaultOpening, SweepsWhatNothingNamesAndNothingElse) {

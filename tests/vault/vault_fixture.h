@@ -38,6 +38,7 @@ class VaultTest : public testing::Test {
   OfflineAccount account() const { return accounts.requireAccount(); }
   std::filesystem::path ownerFolder() const { return root / account().directoryName(); }
   std::filesystem::path indexFile() const { return ownerFolder() / "index.sealed"; }
+  std::filesystem::path earlierIndexFile() const { return ownerFolder() / "index.earlier"; }
 
   /// The same files under a vault of a new process.
   void restart() { vault = std::make_unique<OfflineVault>(root, accounts, clock, files()); }
@@ -63,7 +64,7 @@ class VaultTest : public testing::Test {
 
   /// Files of the account that its index does not name.
   std::vector<std::string> orphans() const {
-    std::set<std::string> named = {"index.sealed"};
+    std::set<std::string> named = {"index.sealed", "index.earlier"};
     const OfflineIndex index = storedIndex();
     for (const auto& [key, saved] : index.resources) {
       for (const auto& asset : saved.manifest.assets) {
