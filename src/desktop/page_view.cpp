@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "core/failure.h"
+#include "desktop/web_view.h"
 
 namespace velmor {
 namespace {
@@ -76,9 +77,8 @@ PageView::PageView(Setup setup)
       content_.get(), setup_->channel.c_str(), kHiddenWorld);
   setScripts(setup_->scripts);
   const auto context = contextFor(setup_);
-  view_ = Ref<WebKitWebView>::keep(
-      WEBKIT_WEB_VIEW(g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", context.get(), "network-session",
-                                   setup_->session.get(), "user-content-manager", content_.get(), nullptr)));
+  view_ = makeWebView("web-context", context.get(), "network-session", setup_->session.get(),
+                      "user-content-manager", content_.get());
   connectSignals();
 }
 

@@ -7,6 +7,7 @@
 #include "core/completion.h"
 #include "core/url.h"
 #include "desktop/sheet.h"
+#include "desktop/web_view.h"
 
 namespace velmor {
 namespace {
@@ -57,8 +58,7 @@ SignInPage::SignInPage(const WebRoute& route, WebSignIn::Page page)
     : route_(route),
       page_(std::move(page)),
       session_(Ref<WebKitNetworkSession>::adopt(webkit_network_session_new_ephemeral())),
-      view_(Ref<WebKitWebView>::keep(
-          WEBKIT_WEB_VIEW(g_object_new(WEBKIT_TYPE_WEB_VIEW, "network-session", session_.get(), nullptr)))) {
+      view_(makeWebView("network-session", session_.get())) {
   route_.applyTo(session_.get());
   connectSignals();
 

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <webkit/webkit.h>
+
+#include "platform/gobject.h"
+
+namespace velmor {
+
+/// Makes a web view with the given properties, names and values in turn. All web views come from here: making
+/// one leaves another OpenGL context current than GTK believes, and on Wayland the next window that is drawn
+/// would end the program.
+template <class... Properties>
+Ref<WebKitWebView> makeWebView(Properties... properties) {
+  auto view =
+      Ref<WebKitWebView>::keep(WEBKIT_WEB_VIEW(g_object_new(WEBKIT_TYPE_WEB_VIEW, properties..., nullptr)));
+  gdk_gl_context_clear_current();
+  return view;
+}
+
+}  // namespace velmor
