@@ -50,6 +50,15 @@ std::optional<std::string> queryValue(const std::string& address, std::string_vi
   return std::nullopt;
 }
 
+/// Whether the address leads to the place, whatever it carries. Desktops may write an empty path as "/".
+bool leadsTo(const std::string& place, const std::string& address) {
+  const auto expected = Url::parse(place);
+  const auto url = Url::parse(address);
+  const auto path = [](const Url& of) { return of.encodedPath().empty() ? "/" : of.encodedPath(); };
+  return expected && url && url->scheme() == expected->scheme() && url->host() == expected->host() &&
+         path(*url) == path(*expected);
+}
+
 }  // namespace
 
 HostedSignIn::HostedSignIn(NativeCognitoConfiguration configuration, NativeSignInProvider provider,
@@ -83,7 +92,7 @@ std::string HostedSignIn::pageUrl() const {
 }
 
 bool HostedSignIn::isAnswer(const std::string& address) const {
-  return address.starts_with(configuration_.signInRedirect + "?") && queryValue(address, "state") == state_;
+  return leadsTo(configuration_.signInRedirect, address) && queryValue(address, "state") == state_;
 }
 
 std::string HostedSignIn::tokenUrl() const { return "https://" + configuration_.domain + "/oauth2/token"; }

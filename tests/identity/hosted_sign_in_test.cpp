@@ -74,11 +74,12 @@ TEST(HostedSignIn, CountsAnAnswerOnlyWithItsState) {
   const auto attempt = signIn(NativeSignInProvider::google);
   const auto state = items(attempt.pageUrl()).at("state");
   EXPECT_TRUE(attempt.isAnswer("velmorlaw://callback?code=1&state=" + state));
-  EXPECT_TRUE(attempt.isAnswer("velmorlaw://callback?error=access_denied&state=" + state));
+  EXPECT_TRUE(attempt.isAnswer("velmorlaw://callback/?error=access_denied&state=" + state));
   const auto other = items(signIn(NativeSignInProvider::google).pageUrl()).at("state");
   for (const auto& address :
        {"velmorlaw://callback?code=1&state=" + other, std::string("velmorlaw://callback?code=1"),
-        "velmorlaw://signout?code=1&state=" + state, "velmorlaw://callback.evil?state=" + state}) {
+        "velmorlaw://signout?code=1&state=" + state, "velmorlaw://callback.evil?state=" + state,
+        "velmorlaw://callback/other?state=" + state}) {
     EXPECT_FALSE(attempt.isAnswer(address)) << address;
   }
 }
