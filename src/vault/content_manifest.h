@@ -49,8 +49,10 @@ struct ContentAsset {
 
   bool operator==(const ContentAsset&) const = default;
 
-  /// Names the asset's sealed file, in 64 lower-case hexadecimal digits.
+  /// Names the asset in its revision's folder, in 64 lower-case hexadecimal digits.
   std::string fileKey() const;
+  /// The name of its sealed file there.
+  std::string sealedName() const { return fileKey() + ".sealed"; }
   /// A copy that still tells whether the body came inline.
   ContentAsset withoutInlineBody() const;
 };

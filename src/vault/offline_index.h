@@ -92,6 +92,17 @@ struct OfflineDownloadGroup {
 inline const std::string& pathIn(const SavedResource& saved) { return saved.directory; }
 inline const std::string& pathIn(const CachedContentAsset& cached) { return cached.file; }
 
+/// Puts an entry in its place, and gives the files of the one that was there.
+template <class Table>
+std::optional<std::string> exchangeEntry(Table& table, const std::string& key,
+                                         const typename Table::mapped_type& entry) {
+  const auto earlier = table.find(key);
+  std::optional<std::string> files;
+  if (earlier != table.end()) files = pathIn(earlier->second);
+  table.insert_or_assign(key, entry);
+  return files;
+}
+
 constexpr std::int64_t kGigabyte = 1'073'741'824;
 
 /// The whole offline state of one account. An absent table reads as empty.

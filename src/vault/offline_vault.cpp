@@ -107,16 +107,13 @@ void OfflineVault::saveOrRestore(OfflineIndex before, std::vector<std::string> r
   }
 }
 
-template <class Table>
-void OfflineVault::bringIn(Table& table, const std::string& key, const typename Table::mapped_type& entry) {
-  const auto files = folder_.pathOf(*opened_, pathIn(entry));
+void OfflineVault::bringIn(const std::string& path, const std::function<std::optional<std::string>()>& name) {
+  const auto files = folder_.pathOf(*opened_, path);
   std::optional<std::string> replaced;
   try {
     folder_.settle(files);
     OfflineIndex before = index_;
-    const auto earlier = table.find(key);
-    if (earlier != table.end()) replaced = pathIn(earlier->second);
-    table.insert_or_assign(key, entry);
+    replaced = name();
     saveOrRestore(std::move(before), {}, Limit::budget);
   } catch (const ReplacedOnlyForNow&) {
     // The index on disk may name either files; the next opening removes those that it does not.
@@ -127,10 +124,5 @@ void OfflineVault::bringIn(Table& table, const std::string& key, const typename 
   }
   if (replaced) replaced_.push_back(*replaced);
 }
-
-template void OfflineVault::bringIn(std::map<std::string, SavedResource>&, const std::string&,
-                                    const SavedResource&);
-template void OfflineVault::bringIn(std::map<std::string, CachedContentAsset>&, const std::string&,
-                                    const CachedContentAsset&);
 
 }  // namespace velmor

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <functional>
 #include <map>
 #include <optional>
 #include <set>
@@ -60,39 +61,70 @@ class OfflineVault {
   void setAutomatic(bool enabled, const ContentResource& resource, const OfflineAccount& account);
   void updateSubscriptions(const std::vector<ContentResource>& subscribed, const OfflineAccount& account);
 
-  // Downloads: vault_jobs.cpp
+  // Jobs: vault_jobs.cpp
 
-  /// Joins a queued or running download of the same resource. A `cached` one may be evicted later and needs
-  /// no reference.
+  struct DownloadRequest {
+    ContentResource resource;
+    std::string reference;  // Who keeps it. A `cached` one needs none, and may be evicted later.
+    bool cached = false;
+  };
+  /// Queues downloads with one save of the index. Joins the job of a resource that waits or runs already; a
+  /// paused one starts over.
+  std::vector<OfflineJob> enqueueJobs(const std::vector<DownloadRequest>& requests,
+                                      const OfflineAccount& account);
   OfflineJob enqueueJob(const ContentResource& resource, const std::string& reference, bool cached,
                         const OfflineAccount& account);
+
   OfflineJob job(const std::string& id, const OfflineAccount& account);
+  /// All jobs, by id, as they stand until the next call.
+  const std::map<std::string, OfflineJob>& jobs(const OfflineAccount& account);
 
   /// Absent fields stay as they are, but an absent error clears the earlier one.
   struct JobUpdate {
     std::optional<OfflineJob::State> state;
-    const ContentManifest* manifest = nullptr;  // sets the totals
     std::optional<std::int64_t> completedAssets;
     std::optional<std::int64_t> completedBytes;
     std::optional<std::string> error;
+
+    /// For a retry: back in the queue, from the beginning.
+    static JobUpdate startOver() {
+      return {.state = OfflineJob::State::queued, .completedAssets = 0, .completedBytes = 0};
+    }
   };
-  /// Announces the job as `OfflineJobChanged`. Mere progress reaches the disk with the next other change.
-  /// What cannot be saved has happened all the same, and stays in memory until then too.
+  /// Announces the job as `OfflineJobChanged`. What happens between queueing and the end reaches the disk
+  /// with the next other change, because a restart interrupts the job anyway. An end that cannot be saved has
+  /// come all the same, and stays in memory until then too.
   OfflineJob updateJob(const std::string& id, const JobUpdate& update, const OfflineAccount& account);
+  /// The same for many, in this order, with one save of the index.
+  void updateJobs(const std::vector<std::string>& ids, const JobUpdate& update,
+                  const OfflineAccount& account);
   /// Ignored unless the job is downloading and has completed exactly so many assets.
   void recordProgress(const std::string& id, std::int64_t completedAssets, std::int64_t receivedBytes,
                       const OfflineAccount& account);
 
-  // Staging and committing: vault_staging.cpp
+  // One download: vault_downloads.cpp
 
-  /// Reserves the manifest's bytes, evicting if need be, and gives an empty folder for its sealed files, each
-  /// named by `ContentAsset::fileKey` and ".sealed".
-  std::filesystem::path prepareStaging(const std::string& jobId, const ContentManifest& manifest,
+  /// A download on its way. `VaultIntake::sealAsset` brings its assets into the folder.
+  struct Staging {
+    OfflineAccount account;
+    OfflineJob job;
+    ContentManifest manifest;
+    std::filesystem::path folder;
+  };
+  /// Starts the download of a manifest that was fetched for the job: reserves its bytes, evicting if need be.
+  /// Gives none when nothing is to be downloaded now: the saved copy is current and whole, which completes
+  /// the job, or the job meanwhile covers other orders of its court matter, which queues it again. Throws
+  /// `OfflineError::cancelled` when the job has ended.
+  std::optional<Staging> beginDownload(const OfflineJob& job, const ContentManifest& manifest,
                                        const OfflineAccount& account);
-  /// Makes the staged files the saved revision of their resource, in place of an earlier one. When it fails,
-  /// the earlier one is intact and the staged files may be gone.
-  SavedResource commit(const std::string& jobId, const ContentManifest& manifest, std::int64_t encryptedBytes,
-                       const OfflineAccount& account);
+  /// Makes the sealed files, of so many bytes, the saved revision of their resource, in place of an earlier
+  /// one, and completes the job; or queues it again, as above. When it fails, the earlier revision is intact
+  /// and the sealed files may be gone.
+  void finishDownload(const Staging& staging, std::int64_t sealedBytes);
+  /// Says why a download failed, unless its job has ended otherwise meanwhile, and discards what it staged.
+  void stopDownload(const std::string& jobId, OfflineJob::State state, const std::string& error,
+                    const OfflineAccount& account);
+  /// For a download that ends without a word, as when the program quits: its job stays as it is.
   void discardStaging(const std::string& jobId, const OfflineAccount& account) noexcept;
 
   // Saved and cached content: vault_content.cpp
@@ -105,6 +137,9 @@ class OfflineVault {
                                            const OfflineAccount& account);
   ContentManifest manifest(const ContentResource& resource);
   OfflineReadableAsset readableAsset(const ContentResource& resource, const std::string& assetId);
+  /// For whoever finds an asset damaged while reading it. A saved one is replaced when its resource is saved
+  /// again, and a cached one is no longer found.
+  void markDamaged(const OfflineReadableAsset& asset);
   std::optional<OfflineReadableAsset> cachedAsset(const ContentManifest& manifest, const ContentAsset& asset);
   std::optional<OfflineReadableAsset> cachedResponse(const ContentResource& resource);
   /// One entry for each revision and asset; storing again replaces it.
@@ -112,15 +147,8 @@ class OfflineVault {
 
   // For `VaultIntake`, which seals files between the two halves: vault_intake.cpp
 
-  struct Capture {
-    OfflineAccount account;
-    ContentManifest manifest;
-    std::string jobId;
-    std::filesystem::path staging;
-  };
-  Capture beginCapture(const ContentManifest& manifest, const OfflineAccount& account);
-  /// `sealedBytes` are those of all files in the staging folder.
-  SavedResource finishCapture(const Capture& capture, const Outcome<std::int64_t>& sealedBytes);
+  Staging beginCapture(const ContentManifest& manifest, const OfflineAccount& account);
+  SavedResource finishCapture(const Staging& capture, const Outcome<std::int64_t>& sealedBytes);
 
   struct Caching {
     OfflineAccount account;
@@ -152,13 +180,19 @@ class OfflineVault {
   /// Checks the bytes that were sealed against those reserved, and releases the reservation.
   void confirmReservation(const std::string& id, std::int64_t bytes);
 
-  std::map<std::string, OfflineJob>::iterator requireJob(const std::string& id);
-  SavedResource& requireSaved(const ContentResource& resource);
+  OfflineJob& requireJob(const std::string& id);
+  OfflineJob& addJob(const DownloadRequest& request, Clock::Date date);
   void pruneFinishedJobs();
-  /// Names new files in the index in place of earlier ones. When it fails, the earlier ones are intact.
-  template <class Table>
-  void bringIn(Table& table, const std::string& key, const typename Table::mapped_type& entry);
-  void failCapture(const Capture& capture) noexcept;
+  static void change(OfflineJob& job, const JobUpdate& update, Clock::Date date);
+  static void announce(const OfflineJob& job);
+
+  bool isCurrent(const SavedResource& saved, const ContentManifest& manifest) const;
+  Staging stage(OfflineJob& job, const ContentManifest& manifest, const OfflineAccount& account);
+  /// Puts new files on disk and then `name`s them in the index, which gives those they replace. When it
+  /// fails, the earlier ones are intact.
+  void bringIn(const std::string& path, const std::function<std::optional<std::string>()>& name);
+
+  SavedResource& requireSaved(const ContentResource& resource);
 
   VaultFolder folder_;
   const MobileAccountCoordinator& accounts_;
@@ -172,6 +206,7 @@ class OfflineVault {
   /// Bytes of files that are being sealed, by job or cached file.
   std::map<std::string, std::int64_t> reservations_;
   std::set<std::string> captures_;  // running ones, by account generation and storage key
+  std::set<std::filesystem::path> damaged_;
 };
 
 }  // namespace velmor

@@ -55,10 +55,12 @@ OfflineReadableAsset OfflineVault::readableAsset(const ContentResource& resource
   const auto asset = std::ranges::find(assets, assetId, &ContentAsset::id);
   if (asset == assets.end()) throw OfflineError::notFound();
   saved.accessedAt = clock_.date();
-  const auto file = folder_.pathOf(account, saved.directory) / (asset->fileKey() + ".sealed");
+  const auto file = folder_.pathOf(account, saved.directory) / asset->sealedName();
   if (!std::filesystem::exists(file)) throw OfflineError::corrupted();
   return {account, file, *asset, assetContext(account, saved.manifest.resource, assetId)};
 }
+
+void OfflineVault::markDamaged(const OfflineReadableAsset& asset) { damaged_.insert(asset.file); }
 
 std::string OfflineVault::cacheEntryId(const ContentManifest& manifest, const ContentAsset& asset) {
   const ContentResource& resource = manifest.resource;
@@ -74,6 +76,7 @@ std::optional<OfflineReadableAsset> OfflineVault::cachedAsset(const ContentManif
   CachedContentAsset& cached = entry->second;
   cached.accessedAt = clock_.date();
   const auto file = folder_.pathOf(account, cached.file);
+  if (damaged_.contains(file)) return std::nullopt;
   if (!std::filesystem::exists(file)) throw OfflineError::corrupted();
   return OfflineReadableAsset{account, file, cached.asset, cached.context};
 }

@@ -22,22 +22,23 @@ void requireOneFileEach(const ContentManifest& manifest, const FilesById& files)
   if (!matches) throw OfflineError::invalidManifest("local capture assets");
 }
 
-/// Gives the bytes of the sealed file.
-std::int64_t sealCaptured(const ContentAsset& asset, const std::filesystem::path& source,
-                          const OfflineVault::Capture& capture, const ChunkCipher::Check& check,
-                          Files& files) {
+ChunkCipher::SealedFile seal(const OfflineVault::Staging& staging, const ContentAsset& asset,
+                             const std::filesystem::path& source, const ChunkCipher::Check& check,
+                             Files& files) {
   if (std::filesystem::file_size(source) != static_cast<std::uintmax_t>(asset.sizeBytes)) {
     throw OfflineError::corrupted();
   }
-  const auto sealed =
-      ChunkCipher::sealFile(source, capture.staging / (asset.fileKey() + ".sealed"), capture.account.key,
-                            assetContext(capture.account, capture.manifest.resource, asset.id), check, files);
-  if (asset.sha256 && *asset.sha256 != sealed.sha256) throw OfflineError::corrupted();
-  return sealed.bytes;
+  return ChunkCipher::sealFile(source, staging.folder / asset.sealedName(), staging.account.key,
+                               assetContext(staging.account, staging.manifest.resource, asset.id), check,
+                               files);
 }
 
-std::string captureKey(const OfflineVault::Capture& capture) {
-  return capture.account.generation + capture.manifest.resource.storageKey();
+void requireDigest(const ContentAsset& asset, const ChunkCipher::SealedFile& sealed) {
+  if (asset.sha256 && asciiLowerCased(*asset.sha256) != sealed.sha256) throw OfflineError::corrupted();
+}
+
+std::string captureKey(const OfflineAccount& account, const ContentManifest& manifest) {
+  return account.generation + manifest.resource.storageKey();
 }
 
 }  // namespace
@@ -60,7 +61,9 @@ Task<SavedResource> VaultIntake::saveLocalCapture(ContentManifest manifest, File
     const auto check = whileCurrent(account, stop);
     std::int64_t bytes = 0;
     for (const ContentAsset& asset : manifest.assets) {
-      bytes += sealCaptured(asset, files.at(asset.id), capture, check, files_);
+      const auto file = seal(capture, asset, files.at(asset.id), check, files_);
+      if (asset.sha256 && *asset.sha256 != file.sha256) throw OfflineError::corrupted();
+      bytes += file.bytes;
     }
     check();
     return bytes;
@@ -68,51 +71,41 @@ Task<SavedResource> VaultIntake::saveLocalCapture(ContentManifest manifest, File
   co_return co_await vault_.run([&](OfflineVault& vault) { return vault.finishCapture(capture, sealed); });
 }
 
-OfflineVault::Capture OfflineVault::beginCapture(const ContentManifest& manifest,
+OfflineVault::Staging OfflineVault::beginCapture(const ContentManifest& manifest,
                                                  const OfflineAccount& account) {
   openFor(account);
-  Capture capture{account, manifest, {}, {}};
-  if (captures_.contains(captureKey(capture))) throw OfflineError::cancelled();
-  capture.jobId = enqueueJob(manifest.resource, kCaptureReference, false, account).id;
-  captures_.insert(captureKey(capture));
+  const std::string key = captureKey(account, manifest);
+  if (captures_.contains(key)) throw OfflineError::cancelled();
+  const auto job = enqueueJob(manifest.resource, kCaptureReference, false, account);
   try {
-    capture.staging = prepareStaging(capture.jobId, manifest, account);
-    updateJob(capture.jobId, {.state = OfflineJob::State::downloading, .manifest = &manifest}, account);
+    auto capture = stage(requireJob(job.id), manifest, account);
+    captures_.insert(key);
+    return capture;
   } catch (...) {
-    failCapture(capture);
+    attempt([&] { stopDownload(job.id, OfflineJob::State::failed, kCaptureFailed, account); });
     throw;
   }
-  return capture;
 }
 
-SavedResource OfflineVault::finishCapture(const Capture& capture, const Outcome<std::int64_t>& sealedBytes) {
-  const ContentManifest& manifest = capture.manifest;
-  SavedResource saved;
+SavedResource OfflineVault::finishCapture(const Staging& capture, const Outcome<std::int64_t>& sealedBytes) {
+  captures_.erase(captureKey(capture.account, capture.manifest));
   try {
-    saved = commit(capture.jobId, manifest, sealedBytes.value(), capture.account);
+    finishDownload(capture, sealedBytes.value());
   } catch (...) {
-    failCapture(capture);
+    attempt(
+        [&] { stopDownload(capture.job.id, OfflineJob::State::failed, kCaptureFailed, capture.account); });
     throw;
   }
-  captures_.erase(captureKey(capture));
-  // It is saved, whether or not its job can say so.
-  attempt([&] {
-    updateJob(capture.jobId,
-              {.state = OfflineJob::State::complete,
-               .completedAssets = static_cast<std::int64_t>(manifest.assets.size()),
-               .completedBytes = manifest.totalBytes()},
-              capture.account);
-  });
-  accounts_.ensureCurrent(capture.account);
-  return saved;
+  return requireSaved(capture.manifest.resource);
 }
 
-void OfflineVault::failCapture(const Capture& capture) noexcept {
-  captures_.erase(captureKey(capture));
-  discardStaging(capture.jobId, capture.account);
-  attempt([&] {
-    updateJob(capture.jobId, {.state = OfflineJob::State::failed, .error = kCaptureFailed}, capture.account);
+Task<std::int64_t> VaultIntake::sealAsset(OfflineVault::Staging staging, ContentAsset asset,
+                                          std::filesystem::path source) {
+  const auto sealed = co_await onWorker([&](const std::stop_token& stop) {
+    return seal(staging, asset, source, whileCurrent(staging.account, stop), files_);
   });
+  requireDigest(asset, sealed);
+  co_return sealed.bytes;
 }
 
 Task<OfflineReadableAsset> VaultIntake::storeCachedAsset(ContentManifest manifest, ContentAsset asset,
@@ -151,15 +144,14 @@ void OfflineVault::finishCaching(const Caching& caching, const Outcome<ChunkCiph
   try {
     openFor(caching.account);
     confirmReservation(entry.file, sealed.value().bytes);
-    const auto& expected = entry.asset.sha256;
-    if (expected && asciiLowerCased(*expected) != sealed.value().sha256) throw OfflineError::corrupted();
+    requireDigest(entry.asset, sealed.value());
   } catch (...) {
     reservations_.erase(entry.file);
     folder_.removeUnused(caching.file);
     throw;
   }
   if (!index_.cachedAssets) index_.cachedAssets.emplace();
-  bringIn(*index_.cachedAssets, caching.entryId, entry);
+  bringIn(entry.file, [&] { return exchangeEntry(*index_.cachedAssets, caching.entryId, entry); });
 }
 
 }  // namespace velmor

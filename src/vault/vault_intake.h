@@ -18,6 +18,10 @@ class VaultIntake {
               Files& files = Files::system())
       : vault_(vault), accounts_(accounts), files_(files) {}
 
+  /// Brings one downloaded file into a running download, and gives the bytes of its sealed file.
+  Task<std::int64_t> sealAsset(OfflineVault::Staging staging, ContentAsset asset,
+                               std::filesystem::path source);
+
   /// Saves what was made on this device like a finished download. `files` holds the plaintext of every asset
   /// of the manifest, by its id. While a capture of a resource runs, another one of it is refused with
   /// `OfflineError::cancelled`.

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <ranges>
 
 #include "core/identifiers.h"
 #include "core/notifications.h"
@@ -11,6 +12,8 @@ namespace {
 
 constexpr std::size_t kLongestReference = 2048;
 constexpr std::size_t kFinishedJobsKept = 100;
+/// Jobs start in the order of their dates, so those of one step differ.
+constexpr std::chrono::microseconds kStep{1};
 
 using State = OfflineJob::State;
 
@@ -22,47 +25,91 @@ bool wantsAllOrders(const ContentResource& resource) {
   return resource.kind == "courtMatter" && resource.orderCoverage != "latest5";
 }
 
-void join(OfflineJob& job, const ContentResource& resource, const std::string& reference, bool cached) {
+void validate(const OfflineVault::DownloadRequest& request) {
+  request.resource.validate();
+  const std::string& reference = request.reference;
+  if (!request.cached && (reference.empty() || characterCount(reference) > kLongestReference)) {
+    throw OfflineError::invalidManifest("saved reference");
+  }
+}
+
+void join(OfflineJob& job, const OfflineVault::DownloadRequest& request) {
   job.references = referencesOf(job);
-  if (!reference.empty()) job.references->insert(reference);
-  job.cached = job.cached && cached;
-  if (wantsAllOrders(resource)) job.resource.orderCoverage = "all";
+  if (!request.reference.empty()) job.references->insert(request.reference);
+  job.cached = job.cached && request.cached;
+  if (wantsAllOrders(request.resource)) job.resource.orderCoverage = "all";
+}
+
+/// The jobs that a request can join, by storage key.
+std::map<std::string, OfflineJob*> unfinishedIn(OfflineIndex& index) {
+  std::map<std::string, OfflineJob*> jobs;
+  for (auto& [id, job] : index.jobs) {
+    if (!isActive(job) && job.state != State::paused) continue;
+    OfflineJob*& known = jobs[job.resource.storageKey()];
+    if (!known || isActive(job)) known = &job;
+  }
+  return jobs;
 }
 
 }  // namespace
 
+void OfflineVault::change(OfflineJob& job, const JobUpdate& update, Clock::Date date) {
+  job.state = update.state.value_or(job.state);
+  job.completedAssets = update.completedAssets.value_or(job.completedAssets);
+  job.completedBytes = update.completedBytes.value_or(job.completedBytes);
+  // A reason that nobody can read must not stand in the way of every later save.
+  job.error = update.error && isUtf8(*update.error) ? update.error : std::nullopt;
+  job.updatedAt = date;
+}
+
+void OfflineVault::announce(const OfflineJob& job) { notify(OfflineJobChanged{encodeJSONObject(job)}); }
+
+std::vector<OfflineJob> OfflineVault::enqueueJobs(const std::vector<DownloadRequest>& requests,
+                                                  const OfflineAccount& account) {
+  openFor(account);
+  std::ranges::for_each(requests, validate);
+  OfflineIndex before = index_;
+  auto unfinished = unfinishedIn(index_);
+  std::vector<const OfflineJob*> jobs, startedOver;
+  Clock::Date date = clock_.date();
+  for (const DownloadRequest& request : requests) {
+    OfflineJob*& job = unfinished[request.resource.storageKey()];
+    if (!job) {
+      job = &addJob(request, date);
+    } else {
+      join(*job, request);
+      if (job->state == State::paused) {
+        change(*job, JobUpdate::startOver(), date);
+        startedOver.push_back(job);
+      }
+    }
+    date += kStep;
+    jobs.push_back(job);
+  }
+  pruneFinishedJobs();
+  saveOrRestore(std::move(before));
+  for (const OfflineJob* job : startedOver) announce(*job);
+  const auto values = jobs | std::views::transform([](const OfflineJob* job) { return *job; });
+  return {values.begin(), values.end()};
+}
+
 OfflineJob OfflineVault::enqueueJob(const ContentResource& resource, const std::string& reference,
                                     bool cached, const OfflineAccount& account) {
-  openFor(account);
-  resource.validate();
-  if (!cached && (reference.empty() || characterCount(reference) > kLongestReference)) {
-    throw OfflineError::invalidManifest("saved reference");
-  }
-  OfflineIndex before = index_;
-  const std::string key = resource.storageKey();
-  const auto running = std::ranges::find_if(index_.jobs, [&](const auto& entry) {
-    return isActive(entry.second) && entry.second.resource.storageKey() == key;
-  });
-  if (running != index_.jobs.end()) {
-    join(running->second, resource, reference, cached);
-    saveOrRestore(std::move(before));
-    return running->second;
-  }
+  return enqueueJobs({{resource, reference, cached}}, account).front();
+}
 
+OfflineJob& OfflineVault::addJob(const DownloadRequest& request, Clock::Date date) {
   OfflineJob job{.id = newUuid(),
-                 .resource = resource,
-                 .reference = reference,
-                 .cached = cached,
-                 .updatedAt = clock_.date()};
-  const auto saved = index_.resources.find(key);
-  if (resource.kind == "courtMatter" && saved != index_.resources.end() &&
+                 .resource = request.resource,
+                 .reference = request.reference,
+                 .cached = request.cached,
+                 .updatedAt = date};
+  const auto saved = index_.resources.find(job.resource.storageKey());
+  if (job.resource.kind == "courtMatter" && saved != index_.resources.end() &&
       !std::ranges::all_of(saved->second.references, isSubscription)) {
     job.resource.orderCoverage = "all";
   }
-  index_.jobs[job.id] = job;
-  pruneFinishedJobs();
-  saveOrRestore(std::move(before));
-  return job;
+  return index_.jobs.emplace(job.id, job).first->second;
 }
 
 void OfflineVault::pruneFinishedJobs() {
@@ -76,35 +123,43 @@ void OfflineVault::pruneFinishedJobs() {
   }
 }
 
-std::map<std::string, OfflineJob>::iterator OfflineVault::requireJob(const std::string& id) {
+OfflineJob& OfflineVault::requireJob(const std::string& id) {
   const auto job = index_.jobs.find(id);
   if (job == index_.jobs.end()) throw OfflineError::notFound();
-  return job;
+  return job->second;
 }
 
 OfflineJob OfflineVault::job(const std::string& id, const OfflineAccount& account) {
   openFor(account);
-  return requireJob(id)->second;
+  return requireJob(id);
+}
+
+const std::map<std::string, OfflineJob>& OfflineVault::jobs(const OfflineAccount& account) {
+  openFor(account);
+  return index_.jobs;
 }
 
 OfflineJob OfflineVault::updateJob(const std::string& id, const JobUpdate& update,
                                    const OfflineAccount& account) {
+  updateJobs({id}, update, account);
+  return requireJob(id);
+}
+
+void OfflineVault::updateJobs(const std::vector<std::string>& ids, const JobUpdate& update,
+                              const OfflineAccount& account) {
   openFor(account);
-  OfflineJob& job = requireJob(id)->second;
-  const bool onlyProgress = update.state.value_or(job.state) == job.state && update.error == job.error;
-  job.state = update.state.value_or(job.state);
-  if (update.manifest) {
-    job.totalAssets = static_cast<std::int64_t>(update.manifest->assets.size());
-    job.totalBytes = update.manifest->totalBytes();
+  for (const auto& id : ids) requireJob(id);
+  Clock::Date date = clock_.date();
+  bool lasts = false;
+  for (const auto& id : ids) {
+    OfflineJob& job = requireJob(id);
+    const bool wasActive = isActive(job);
+    change(job, update, date);
+    lasts = lasts || !wasActive || !isActive(job);
+    date += kStep;
+    announce(job);
   }
-  job.completedAssets = update.completedAssets.value_or(job.completedAssets);
-  job.completedBytes = update.completedBytes.value_or(job.completedBytes);
-  // A reason that nobody can read must not stand in the way of every later save.
-  job.error = update.error && isUtf8(*update.error) ? update.error : std::nullopt;
-  job.updatedAt = clock_.date();
-  if (!onlyProgress) saveIndex();
-  notify(OfflineJobChanged{encodeJSONObject(job)});
-  return job;
+  if (lasts) saveIndex();
 }
 
 void OfflineVault::recordProgress(const std::string& id, std::int64_t completedAssets,

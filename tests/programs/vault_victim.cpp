@@ -65,8 +65,8 @@ class Victim {
       const auto status = vault.status();
       manifest.assets[0].sizeBytes = status.budgetBytes - status.usedBytes;
       const auto job = vault.enqueueJob(manifest.resource, "", true, account);
-      vault.prepareStaging(job.id, manifest, account);
-      vault.discardStaging(job.id, account);
+      vault.beginDownload(job, manifest, account);
+      vault.stopDownload(job.id, OfflineJob::State::failed, "", account);
     }));
   }
 

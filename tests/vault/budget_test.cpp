@@ -41,7 +41,7 @@ class VaultBudget : public VaultTest {
     auto manifest = manifestOf(judgment(id), "");
     manifest.assets[0].sizeBytes = mebibytes * kMiB;
     const auto job = vault->enqueueJob(judgment(id), "manual:1", false, account());
-    return codeOf([&] { vault->prepareStaging(job.id, manifest, account()); });
+    return codeOf([&] { vault->beginDownload(job, manifest, account()); });
   }
   /// The ids of everything that is left.
   std::string left() {

@@ -18,9 +18,6 @@ class VaultJobs : public VaultTest {
   void update(const OfflineJob& job, const OfflineVault::JobUpdate& change) {
     vault->updateJob(job.id, change, account());
   }
-  std::string commit(const OfflineJob& job, const ContentManifest& manifest, std::int64_t bytes) {
-    return codeOf([&] { vault->commit(job.id, manifest, bytes, account()); });
-  }
   static ContentResource matter(std::optional<std::string> coverage) {
     return {.kind = "courtMatter", .id = "rera:1", .orderCoverage = std::move(coverage)};
   }
@@ -37,8 +34,28 @@ TEST_F(VaultJobs, ASecondRequestJoinsARunningDownload) {
   EXPECT_EQ(joined.references, std::set<std::string>{"manual:1"});
   EXPECT_FALSE(enqueue(judgment("J1"), "", true).cached);
 
+  update(first, {.state = State::paused, .completedBytes = 7, .error = "no room"});
+  const auto again = enqueue(judgment("J1"));
+  EXPECT_EQ(again.id, first.id);
+  EXPECT_EQ(again.state, State::queued);
+  EXPECT_EQ(again.completedBytes, 0);
+  EXPECT_EQ(again.error, std::nullopt);
   update(first, {.state = State::complete});
   EXPECT_NE(enqueue(judgment("J1")).id, first.id);
+}
+
+TEST_F(VaultJobs, ACatalogIsQueuedInItsOrderOrNotAtAll) {
+  std::vector<OfflineVault::DownloadRequest> catalog;
+  for (const char* id : {"J3", "J1", "J2", "J1"}) catalog.push_back({judgment(id), "case:1"});
+  const auto queued = vault->enqueueJobs(catalog, account());
+  EXPECT_EQ(queued[1].id, queued[3].id);
+  std::string order;
+  for (const auto& job : vault->status().jobs) order = job.resource.id + order;
+  EXPECT_EQ(order, "J3J1J2");
+
+  catalog = {{judgment("J4"), "case:1"}, {judgment(""), "case:1"}};
+  EXPECT_EQ(codeOf([&] { vault->enqueueJobs(catalog, account()); }), "INVALID_MANIFEST");
+  EXPECT_EQ(vault->jobs(account()).size(), 3U);
 }
 
 TEST_F(VaultJobs, AManualSaveNeedsAReference) {
@@ -84,8 +101,8 @@ TEST_F(VaultJobs, ProgressIsAnnouncedAndWrittenWithTheNextChangeOfState) {
       observe<OfflineJobChanged>([&](const auto& event) { announced.push_back(event.job); });
   const auto manifest = manifestOf(judgment("J1"), "0123456789");
   const auto job = enqueue(judgment("J1"));
-  update(job, {.state = State::downloading, .manifest = &manifest});
   const Bytes before = readFile(indexFile(), 1 << 20);
+  vault->beginDownload(job, manifest, account());
 
   vault->recordProgress(job.id, 0, 7, account());
   vault->recordProgress(job.id, 0, 70, account());
@@ -120,53 +137,7 @@ TEST_F(VaultJobs, ANewRevisionReplacesTheOldOneAndKeepsItsReferences) {
   EXPECT_EQ(saved.references, (std::set<std::string>{"manual:1", "subscription:1"}));
   EXPECT_EQ(saved.subscribed, true);
   EXPECT_EQ(saved.savedAt, clock.date());
-  EXPECT_FALSE(std::filesystem::exists(ownerFolder() / old.directory));
   EXPECT_FALSE(save(judgment("J1"), "newer", "", true).cached);
+  EXPECT_FALSE(std::filesystem::exists(ownerFolder() / old.directory));
   EXPECT_TRUE(save(judgment("J2"), "text", "", true).cached);
-}
-
-TEST_F(VaultJobs, CommitsOnlyWhatWasReservedAndIsComplete) {
-  const auto manifest = manifestOf(judgment("J1"), "text");
-  const auto [job, bytes] = download(manifest, "text");
-  EXPECT_EQ(commit(job, manifest, bytes + 1), "CONTENT_CORRUPTED");
-  EXPECT_EQ(commit(job, manifest, bytes), "DOWNLOAD_CANCELLED") << "the reservation is gone";
-
-  stage(job.id, manifest, "text");
-  auto longer = manifest;
-  longer.assets.push_back({.id = "page-2"});
-  EXPECT_EQ(commit(job, longer, bytes), "INVALID_MANIFEST");
-
-  stage(job.id, manifest, "text");
-  update(job, {.state = State::paused});
-  EXPECT_EQ(commit(job, manifest, bytes), "DOWNLOAD_CANCELLED");
-  update(job, {.state = State::downloading});
-  EXPECT_EQ(commit(job, manifestOf(judgment("J2"), "text"), bytes), "DOWNLOAD_CANCELLED");
-  EXPECT_EQ(commit(job, manifest, bytes), "success");
-}
-
-TEST_F(VaultJobs, StagingAgainReleasesItsOwnReservationOnly) {
-  const auto large = [](const std::string& id) {
-    auto manifest = manifestOf(judgment(id), "");
-    manifest.assets[0].sizeBytes = 600'000'000;
-    return manifest;
-  };
-  const auto stageLarge = [&](const OfflineJob& job, const std::string& id) {
-    return codeOf([&] { vault->prepareStaging(job.id, large(id), account()); });
-  };
-  const auto job = enqueue(judgment("J1"));
-  const auto staging = vault->prepareStaging(job.id, large("J1"), account());
-  folder.write(staging / "left-over", "x");
-  EXPECT_EQ(stageLarge(job, "J1"), "success");
-  EXPECT_TRUE(std::filesystem::is_empty(staging));
-  EXPECT_EQ(stageLarge(job, "J2"), "INVALID_MANIFEST");
-
-  const auto old = account();
-  signOut();
-  signIn("ada");
-  EXPECT_EQ(stageLarge(job, "J1"), "success");
-  vault->discardStaging(job.id, old);
-  const auto other = enqueue(judgment("J2"));
-  EXPECT_EQ(stageLarge(other, "J2"), "STORAGE_CAPACITY");
-  vault->discardStaging(job.id, account());
-  EXPECT_EQ(stageLarge(other, "J2"), "success");
 }

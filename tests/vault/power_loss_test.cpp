@@ -13,23 +13,21 @@ class VaultPowerLoss : public VaultTest {
   VaultPowerLoss() { restart(); }
   Files& files() override { return disk; }
 
-  void commit(const std::string& text) {
-    const auto manifest = manifestOf(judgment("J1"), text);
-    const auto [job, bytes] = download(manifest, text);
-    vault->commit(job.id, manifest, bytes, account());
+  void saveText(const std::string& text) {
+    save(judgment("J1"), text);
     reported.push_back(disk.steps());
   }
 
   RecordingFiles disk{folder.path()};
-  std::vector<std::size_t> reported;  // the steps after which each commit had returned
+  std::vector<std::size_t> reported;  // the steps after which each was reported as saved
 };
 
 }  // namespace
 
 TEST_F(VaultPowerLoss, NeverCostsWhatWasReportedAsSaved) {
   const std::vector<std::string> texts = {"none", "first", "second"};
-  commit(texts[1]);
-  commit(texts[2]);
+  saveText(texts[1]);
+  saveText(texts[2]);
   for (const Crash crash : {Crash::keepsAll, Crash::losesContents, Crash::losesNames}) {
     for (std::size_t step = 0; step <= disk.steps(); ++step) {
       SCOPED_TRACE("crash " + std::to_string(static_cast<int>(crash)) + " after step " +

@@ -29,9 +29,7 @@ class VaultRecovery : public VaultTest {
 TEST_F(VaultRecovery, ADamagedIndexCostsOnlyTheLastChange) {
   save(judgment("J1"), "old");
   save(judgment("J2"), "text");
-  const auto manifest = manifestOf(judgment("J1"), "new");
-  const auto [job, bytes] = download(manifest, "new");
-  vault->commit(job.id, manifest, bytes, account());
+  save(judgment("J1"), "new");
   damage(indexFile());
   restart();
   EXPECT_EQ(read(judgment("J1")), "old");

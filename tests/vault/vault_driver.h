@@ -10,8 +10,8 @@ namespace velmor::test {
 
 /// A complete manifest of one asset that holds `text`.
 inline ContentManifest manifestOf(ContentResource resource, const std::string& text,
-                                  const std::string& revision = "r1") {
-  resource.revision = revision;
+                                  const std::string& revision = {}) {
+  resource.revision = revision.empty() ? sha256Hex(text) : revision;
   resource.processingStatus = "ready";
   resource.requiredArtifactCounts = {{"page", 1}};
   return {.ownerId = "ada",
@@ -29,7 +29,6 @@ inline ContentManifest manifestOf(ContentResource resource, const std::string& t
 class VaultDriver {
   const MobileAccountCoordinator& accounts_;
   std::filesystem::path work_;  // for plaintext files
-  Files& files_;
 
  public:
   Isolated<OfflineVault> vault;
@@ -39,19 +38,17 @@ class VaultDriver {
               std::filesystem::path work, Clock& clock = Clock::system(), Files& files = Files::system())
       : accounts_(accounts),
         work_(std::move(work)),
-        files_(files),
         vault(std::make_unique<OfflineVault>(root, accounts, clock, files)),
         intake(vault, accounts, files) {}
 
   Task<> download(ContentManifest manifest, std::string text, std::string reference, bool cached = false) {
     const auto account = accounts_.requireAccount();
     const auto job = co_await vault.run(
-        [&](OfflineVault& v) { return v.enqueueJob(manifest.resource, reference, cached, account).id; });
+        [&](OfflineVault& v) { return v.enqueueJob(manifest.resource, reference, cached, account); });
     const auto end = co_await outcome(run(job, manifest, std::move(text), account));
+    if (end.succeeded()) co_return;
     co_await vault.run([&](OfflineVault& v) {
-      v.discardStaging(job, account);
-      const auto state = end.succeeded() ? OfflineJob::State::complete : OfflineJob::State::failed;
-      attempt([&] { v.updateJob(job, {.state = state}, account); });
+      attempt([&] { v.stopDownload(job.id, OfflineJob::State::failed, "", account); });
     });
     end.value();
   }
@@ -74,19 +71,12 @@ class VaultDriver {
   }
 
  private:
-  Task<> run(std::string job, ContentManifest manifest, std::string text, OfflineAccount account) {
-    const auto staging = co_await vault.run([&](OfflineVault& v) {
-      v.updateJob(job, {.state = OfflineJob::State::downloading, .manifest = &manifest}, account);
-      return v.prepareStaging(job, manifest, account);
-    });
-    const auto& asset = manifest.assets.front();
-    const auto sealed = co_await onWorker([&] {
-      return ChunkCipher::sealFile(
-          write(text), staging / (asset.fileKey() + ".sealed"), account.key,
-          assetContext(account, manifest.resource, asset.id), [&] { accounts_.ensureCurrent(account); },
-          files_);
-    });
-    co_await vault.run([&](OfflineVault& v) { v.commit(job, manifest, sealed.bytes, account); });
+  Task<> run(OfflineJob job, ContentManifest manifest, std::string text, OfflineAccount account) {
+    const auto staging =
+        co_await vault.run([&](OfflineVault& v) { return v.beginDownload(job, manifest, account); });
+    if (!staging) co_return;
+    const auto bytes = co_await intake.sealAsset(*staging, manifest.assets.front(), write(text));
+    co_await vault.run([&](OfflineVault& v) { v.finishDownload(*staging, bytes); });
   }
 };
 

@@ -68,7 +68,7 @@ class VaultTest : public testing::Test {
     const OfflineIndex index = storedIndex();
     for (const auto& [key, saved] : index.resources) {
       for (const auto& asset : saved.manifest.assets) {
-        named.insert(saved.directory + "/" + asset.fileKey() + ".sealed");
+        named.insert(saved.directory + "/" + asset.sealedName());
       }
     }
     if (index.cachedAssets) {
@@ -82,30 +82,27 @@ class VaultTest : public testing::Test {
     return others;
   }
 
-  /// A job that has downloaded `text`: its sealed file is in place. Gives the sealed bytes too.
-  std::pair<OfflineJob, std::int64_t> download(const ContentManifest& manifest, const std::string& text,
-                                               const std::string& reference = "manual:1",
-                                               bool cached = false) {
+  /// A download that lacks only its end, and the bytes of its sealed file.
+  std::pair<OfflineVault::Staging, std::int64_t> download(const ContentManifest& manifest,
+                                                          const std::string& text,
+                                                          const std::string& reference = "manual:1",
+                                                          bool cached = false) {
     const auto job = vault->enqueueJob(manifest.resource, reference, cached, account());
-    vault->updateJob(job.id, {.state = OfflineJob::State::downloading, .manifest = &manifest}, account());
-    return {job, stage(job.id, manifest, text)};
+    const auto staging = vault->beginDownload(job, manifest, account()).value();
+    return {staging, seal(staging, text)};
   }
   /// What a download does, from its request to its end.
   SavedResource save(const ContentResource& resource, const std::string& text,
                      const std::string& reference = "manual:1", bool cached = false) {
-    const auto manifest = manifestOf(resource, text);
-    const auto [job, bytes] = download(manifest, text, reference, cached);
-    const auto saved = vault->commit(job.id, manifest, bytes, account());
-    vault->updateJob(job.id, {.state = OfflineJob::State::complete}, account());
-    return saved;
+    const auto [staging, bytes] = download(manifestOf(resource, text), text, reference, cached);
+    vault->finishDownload(staging, bytes);
+    return storedIndex().resources.at(resource.storageKey());
   }
-  /// Gives the sealed bytes.
-  std::int64_t stage(const std::string& jobId, const ContentManifest& manifest, const std::string& text) {
-    const auto staging = vault->prepareStaging(jobId, manifest, account());
-    const auto& asset = manifest.assets.front();
-    return ChunkCipher::sealFile(folder.write("download", text), staging / (asset.fileKey() + ".sealed"),
-                                 account().key, assetContext(account(), manifest.resource, asset.id), {},
-                                 files())
+  std::int64_t seal(const OfflineVault::Staging& staging, const std::string& text) {
+    const auto& asset = staging.manifest.assets.front();
+    return ChunkCipher::sealFile(folder.write("download", text), staging.folder / asset.sealedName(),
+                                 account().key, assetContext(account(), staging.manifest.resource, asset.id),
+                                 {}, files())
         .bytes;
   }
 
