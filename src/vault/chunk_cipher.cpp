@@ -55,6 +55,15 @@ std::size_t lengthIn(ByteView bytes) {
   return length;
 }
 
+OpenFile openSaved(const std::filesystem::path& path) {
+  try {
+    return {path, O_RDONLY};
+  } catch (const std::system_error& failure) {
+    if (failure.code() == std::errc::no_such_file_or_directory) throw OfflineError::notFound();
+    throw;
+  }
+}
+
 }  // namespace
 
 std::int64_t ChunkCipher::sealedSize(std::int64_t plainBytes) {
@@ -96,7 +105,7 @@ ChunkCipher::SealedFile ChunkCipher::sealFile(const std::filesystem::path& sourc
 
 void ChunkCipher::openSealedFile(const std::filesystem::path& path, const SymmetricKey& key,
                                  const std::string& context, const Check& check, const Consumer& onChunk) {
-  const OpenFile file(path, O_RDONLY);
+  const OpenFile file = openSaved(path);
   AesGcm cipher(key);
   RecordContext position(context);
   const Buffer box(kLargestBox);

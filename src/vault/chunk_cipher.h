@@ -37,9 +37,9 @@ struct ChunkCipher {
                              const SymmetricKey& key, const std::string& context, const Check& check = {},
                              Files& files = Files::system());
 
-  /// Hands over the plaintext in order. Throws `OfflineError::corrupted` for a damaged or incomplete file
-  /// and for a wrong key or context; everything handed over is then void. What `onChunk` throws ends the
-  /// operation unchanged.
+  /// Hands over the plaintext in order. Throws `OfflineError::notFound` for a file that was evicted
+  /// meanwhile, and `OfflineError::corrupted` for a damaged or incomplete one and for a wrong key or context;
+  /// everything handed over is then void. What `onChunk` throws ends the operation unchanged.
   static void openSealedFile(const std::filesystem::path& path, const SymmetricKey& key,
                              const std::string& context, const Check& check, const Consumer& onChunk);
 

@@ -41,6 +41,16 @@ std::vector<std::string> evict(OfflineIndex& index, std::int64_t& missing, bool 
   return files;
 }
 
+/// Signatures in links expire, and what is saved is no longer fetched through them.
+void dropQueries(OfflineIndex& index) {
+  const auto dropFrom = [](ContentAsset& asset) {
+    if (asset.url) asset.url->resize(std::min(asset.url->size(), asset.url->find('?')));
+  };
+  for (auto& [key, saved] : index.resources) std::ranges::for_each(saved.manifest.assets, dropFrom);
+  if (!index.cachedAssets) return;
+  for (auto& [id, cached] : *index.cachedAssets) dropFrom(cached.asset);
+}
+
 }  // namespace
 
 std::int64_t OfflineVault::usedBytes() const {
@@ -65,20 +75,31 @@ std::int64_t OfflineVault::reservedBytes() const {
 void OfflineVault::makeRoom(std::int64_t bytes) {
   if (bytes < 0 || bytes > index_.budget) throw OfflineError::capacity();
   auto missing = totalUsedBytes() + reservedBytes() + bytes - index_.budget;
-  if (missing > 0) {
-    OfflineIndex before = index_;
-    auto released = evict(index_, missing);
-    if (!released.empty()) saveOrRestore(std::move(before), std::move(released));
-    if (missing > 0) throw OfflineError::capacity();
-  }
-
   const auto free = folder_.freeBytes();
-  const auto needed = 2 * (bytes + reservedBytes()) + kSpareBytes;
-  if (free && *free < static_cast<std::uint64_t>(needed)) throw OfflineError::capacity();
+  auto missingOnVolume =
+      free ? 2 * (bytes + reservedBytes()) + kSpareBytes - static_cast<std::int64_t>(*free) : 0;
+
+  std::optional<OfflineIndex> before;
+  std::vector<std::string> released;
+  if (missing > 0) {
+    before = index_;
+    missingOnVolume -= usedBytes();
+    released = evict(index_, missing);
+    missingOnVolume += usedBytes();
+  }
+  if (bytes > 0 && std::max(missing, missingOnVolume) > 0) {
+    // Nothing is given up for a file that would not fit all the same.
+    if (before) index_ = std::move(*before);
+    throw OfflineError::capacity();
+  }
+  if (!released.empty()) saveOrRestore(std::move(*before), std::move(released));
 }
 
 Bytes OfflineVault::sealIndex(std::vector<std::string>& released) {
   Bytes sealed = folder_.sealIndex(*opened_, index_);
+  if (sealed.size() <= VaultFolder::kLargestIndex) return sealed;
+  dropQueries(index_);
+  sealed = folder_.sealIndex(*opened_, index_);
   if (sealed.size() <= VaultFolder::kLargestIndex) return sealed;
   // Far enough down that the next saves need not evict again.
   auto missing = static_cast<std::int64_t>(sealed.size() - VaultFolder::kLargestIndex / 8 * 7);

@@ -46,7 +46,6 @@ OfflineStatus OfflineVault::setBudget(std::int64_t gigabytes, const OfflineAccou
   folder_.storeBudget(gigabytes * kGigabyte);
   index_.budget = gigabytes * kGigabyte;
   saveIndex();
-  // What is pinned may exceed the new budget; it stays, and nothing more is saved until it fits.
   attempt([&] { makeRoom(0); });
   return status();
 }

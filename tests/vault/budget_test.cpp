@@ -77,7 +77,7 @@ TEST_F(VaultBudget, EvictsTheLeastRecentlyUsedFirstAndNeverWhatIsKept) {
   EXPECT_EQ(reserve("4", 1024), "STORAGE_CAPACITY");
   EXPECT_EQ(left(), "def");
   EXPECT_EQ(reserve("5", 900), "STORAGE_CAPACITY");
-  EXPECT_EQ(left(), "ef");
+  EXPECT_EQ(left(), "def") << "nothing is given up for what would not fit all the same";
 }
 
 TEST_F(VaultBudget, CountsWhatOtherOwnersKeep) {

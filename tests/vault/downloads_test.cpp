@@ -129,3 +129,10 @@ TEST_F(VaultDownloads, BeginningAgainReleasesItsOwnReservationOnly) {
   vault->discardStaging(job.id, account());
   begin(other);
 }
+
+TEST_F(VaultDownloads, WhatWasEvictedBeforeItIsOpenedReadsAsNotSaved) {
+  save(judgment("J1"), "text");
+  const auto asset = vault->readableAsset(judgment("J1"), "page-1");
+  vault->removeReference("manual:1", judgment("J1"), account());
+  EXPECT_EQ(codeOf([&] { read(asset); }), "NOT_SAVED");
+}
