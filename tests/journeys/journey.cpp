@@ -171,4 +171,26 @@ void Journey::signOut() {
   sees("Sign in to your Velmor.Law account.");
 }
 
+std::string Journey::signInInBrowser() {
+  runUntil([&] { return !opened.empty(); });
+  HttpClient browser({.proxy = sandbox.proxy, .authorities = sandbox.authority});
+  const auto query = opened.back().substr(opened.back().find('?'));
+  const HttpHeaders form = {{"Content-Type", "application/x-www-form-urlencoded"}};
+  const auto provider = await(browser.send({.method = "POST",
+                                            .url = "https://accounts.identity.test/sign-in" + query,
+                                            .headers = form,
+                                            .body = bytesOf("email=ada%40firm.test&name=Ada")},
+                                           1 << 20));
+  return *await(browser.send({.url = *provider.header("Location")}, 1 << 20)).header("Location");
+}
+
+void Journey::openWithProgram(const std::string& address) {
+  const char* const addresses[] = {address.c_str(), nullptr};
+  g_dbus_connection_call(g_application_get_dbus_connection(g_application_get_default()),
+                         "law.velmor.desktop.journey", "/law/velmor/desktop/journey",
+                         "org.freedesktop.Application", "Open",
+                         g_variant_new("(^asa{sv})", addresses, nullptr), nullptr, G_DBUS_CALL_FLAGS_NONE, -1,
+                         nullptr, nullptr, nullptr);
+}
+
 }  // namespace velmor::test

@@ -48,6 +48,10 @@ class Journey : public testing::Test {
 
   void signIn(const std::string& email, const std::string& password = "Sandbox-Pass-1");
   void signOut();
+  /// Signs in on the page that the program has opened in the browser, and gives the address that ends it.
+  std::string signInInBrowser();
+  /// What the desktop does for a browser that follows an address of the program.
+  static void openWithProgram(const std::string& address);
 
   /// The running program's own.
   Services& services() const { return program_->services(); }

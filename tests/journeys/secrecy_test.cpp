@@ -13,29 +13,6 @@ class Secrecy : public Journey {
  protected:
   Secrecy() { googleInBrowser = true; }
 
-  /// Signs in on the page that the program has opened, and gives the address that ends it.
-  std::string signInInBrowser() {
-    press("Continue with Google");
-    runUntil([&] { return !opened.empty(); });
-    HttpClient browser({.proxy = sandbox.proxy, .authorities = sandbox.authority});
-    const auto query = opened.back().substr(opened.back().find('?'));
-    const HttpHeaders form = {{"Content-Type", "application/x-www-form-urlencoded"}};
-    const auto provider = await(browser.send({.method = "POST",
-                                              .url = "https://accounts.identity.test/sign-in" + query,
-                                              .headers = form,
-                                              .body = bytesOf("email=ada%40firm.test&name=Ada")},
-                                             1 << 20));
-    return *await(browser.send({.url = *provider.header("Location")}, 1 << 20)).header("Location");
-  }
-  /// What the desktop does for a browser that follows an address of the program.
-  static void openWithProgram(const std::string& address) {
-    const char* const addresses[] = {address.c_str(), nullptr};
-    g_dbus_connection_call(g_application_get_dbus_connection(g_application_get_default()),
-                           "law.velmor.desktop.journey", "/law/velmor/desktop/journey",
-                           "org.freedesktop.Application", "Open",
-                           g_variant_new("(^asa{sv})", addresses, nullptr), nullptr, G_DBUS_CALL_FLAGS_NONE,
-                           -1, nullptr, nullptr, nullptr);
-  }
   /// Adds everything that could be stolen of the current session.
   void noteSession() {
     note("getSession", "tokens", {"accessToken", "idToken"});
@@ -70,6 +47,7 @@ TEST_F(Secrecy, OutlastsAWholeDayOfSigningInAndOut) {
   noteSession();
   signOut();
 
+  press("Continue with Google");
   const auto answer = signInInBrowser();
   openWithProgram(answer);
   noteSession();

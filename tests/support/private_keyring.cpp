@@ -4,40 +4,14 @@
 #include <libsecret/secret.h>
 #include <signal.h>
 
-#include <chrono>
-#include <stdexcept>
-#include <thread>
-
 #include "platform/gio.h"
-
-using namespace std::chrono_literals;
+#include "support/bus.h"
 
 namespace velmor::test {
 namespace {
 
 constexpr auto kPassword = "secret";
 constexpr auto kServiceName = "org.freedesktop.secrets";
-
-bool isOnBus(const char* name) {
-  GlibCheck error;
-  const auto bus = Ref<GDBusConnection>::adopt(g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, error));
-  error.raise();
-  const Owned<GVariant, g_variant_unref> reply(g_dbus_connection_call_sync(
-      bus.get(), "org.freedesktop.DBus", "/org/freedesktop/DBus", "org.freedesktop.DBus", "NameHasOwner",
-      g_variant_new("(s)", name), nullptr, G_DBUS_CALL_FLAGS_NONE, 5000, nullptr, error));
-  error.raise();
-  gboolean owned = FALSE;
-  g_variant_get(reply.get(), "(b)", &owned);
-  return owned;
-}
-
-void waitForName(const char* name, bool present) {
-  for (int i = 0; i < 1000; ++i) {
-    if (isOnBus(name) == present) return;
-    std::this_thread::sleep_for(10ms);
-  }
-  throw std::runtime_error("the keyring service did not start or end");
-}
 
 Ref<SecretService> openService() {
   GlibCheck error;
@@ -84,7 +58,7 @@ void PrivateKeyring::startDaemon(bool unlocked) {
   g_output_stream_write_all(input, kPassword, strlen(kPassword), nullptr, nullptr, error);
   g_output_stream_close(input, nullptr, nullptr);
   error.raise();
-  waitForName(kServiceName, true);
+  waitForName(kServiceName);
 }
 
 std::map<std::string, std::string> PrivateKeyring::secrets() const {
