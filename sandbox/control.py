@@ -17,6 +17,10 @@ def routes(server, people, tokens):
         people.add(**request.json)
         return Reply(204)
 
+    def configure_pool(request):
+        tokens.configure(**request.json)
+        return Reply(204)
+
     def erase(request):
         people.erase(people.find(request.json["email"]))
         return Reply(204)
@@ -42,6 +46,7 @@ def routes(server, people, tokens):
         "GET /mailbox": lambda request: json_reply(people.mailbox(request.query.get("to"))),
         "POST /users": add_user,
         "POST /users/erase": erase,
+        "POST /pool": configure_pool,
         "POST /sessions/end": done(tokens.end_all),
         "POST /codes/expire": done(people.expire_codes),
     }

@@ -6,7 +6,7 @@ import uuid
 
 import srp
 
-FORMAT = 1  # a higher one starts every sandbox afresh
+FORMAT = 2  # a higher one starts every sandbox afresh
 CODE_LIFETIME = 24 * 3600
 
 NEWCOMERS = (
@@ -39,7 +39,7 @@ class People:
 
     def reset(self):
         self._data.clear()
-        self._data.update({"made for": self._made_for}, users={}, sessions={}, mailbox=[], erased=[])
+        self._data.update({"made for": self._made_for}, users={}, sessions={}, mailbox=[], erased=[], pool={})
         for newcomer in NEWCOMERS:
             self.add(password=PASSWORD, **newcomer)
 
@@ -56,6 +56,7 @@ class People:
             "challenge": challenge,
             "firm": firm,
             "codes": {},
+            "devices": {},
         }
         self.set_password(user, password)
         self._data["users"][user["id"]] = user
@@ -73,6 +74,7 @@ class People:
             "status": "EXTERNAL_PROVIDER",
             "provider": provider,
             "codes": {},
+            "devices": {},
         }
         self._data["users"][user["id"]] = user
         return user

@@ -8,6 +8,7 @@ import secrets
 import time
 
 import srp
+from devices import find_device
 from people import Refusal
 from tickets import Tickets
 
@@ -31,23 +32,12 @@ class SignIns:
         user = self._people.find(name)
         if user is None:
             raise Refusal("UserNotFoundException", "User does not exist.")
-        try:
-            exchange = srp.Exchange(int(client_public, 16), int(user["verifier"], 16))
-        except ValueError:
-            raise Refusal("InvalidParameterException", "SRP_A is not valid.") from None
-        block = base64.b64encode(secrets.token_bytes(128)).decode()
-        self._exchanges.issue((user["id"], exchange.key), block)
-        return {
-            "ChallengeName": "PASSWORD_VERIFIER",
-            "ChallengeParameters": {
-                "USERNAME": user["id"], "USER_ID_FOR_SRP": user["id"], "SALT": user["salt"],
-                "SRP_B": f"{exchange.public:x}", "SECRET_BLOCK": block,
-            },
-        }
+        return self._ask_for_proof(user, user, self._people.pool_name + user["id"], client_public)
 
     def answer(self, challenge, session, answers):
-        if challenge == "PASSWORD_VERIFIER":
-            return self._check_password(answers)
+        if challenge in ("PASSWORD_VERIFIER", "DEVICE_PASSWORD_VERIFIER"):
+            user, device = self._check_proof(answers)
+            return self._signed_in(user, device) if device else self._after_password(user, answers.get("DEVICE_KEY"))
         user_id, expected = self._challenges.read(session) or (None, None)
         user = self._people.find(answers.get("USERNAME", ""))
         if not user or user["id"] != user_id or challenge != expected:
@@ -56,24 +46,47 @@ class SignIns:
             self._take_new_password(user, answers)
             self._challenges.take(session)
             return self._after_password(user)
+        if challenge == "DEVICE_SRP_AUTH":
+            self._challenges.take(session)
+            key = answers["DEVICE_KEY"]
+            device = find_device(user, key)
+            return self._ask_for_proof(user, device, device["group"] + key, answers["SRP_A"], key)
         self._people.use_code(user, challenge, answers.get(CODES[challenge][0]))
         self._challenges.take(session)
         return self._signed_in(user)
 
-    def _check_password(self, answers):
+    def _ask_for_proof(self, user, owner, name, client_public, device=None):
+        """Of the password that the owner, a person or a device, goes by under this name."""
+        try:
+            exchange = srp.Exchange(int(client_public, 16), int(owner["verifier"], 16))
+        except ValueError:
+            raise Refusal("InvalidParameterException", "SRP_A is not valid.") from None
+        block = base64.b64encode(secrets.token_bytes(128)).decode()
+        self._exchanges.issue((user["id"], device, name, exchange.key), block)
+        return {
+            "ChallengeName": "DEVICE_PASSWORD_VERIFIER" if device else "PASSWORD_VERIFIER",
+            "ChallengeParameters": {
+                "USERNAME": user["id"], "SALT": owner["salt"], "SRP_B": f"{exchange.public:x}", "SECRET_BLOCK": block,
+                **({"DEVICE_KEY": device} if device else {"USER_ID_FOR_SRP": user["id"]}),
+            },
+        }
+
+    def _check_proof(self, answers):
+        """Whose proof it is: the user, and the device if the proof is of its password."""
         wrong = Refusal("NotAuthorizedException", "Incorrect username or password.")
         block, stamp = answers.get("PASSWORD_CLAIM_SECRET_BLOCK", ""), answers.get("TIMESTAMP", "")
-        user_id, key = self._exchanges.take(block) or (None, None)
+        user_id, device, name, key = self._exchanges.take(block) or (None, None, None, None)
         user = self._people.find(user_id)
         if not user or answers.get("USERNAME") != user_id or not well_formed(stamp):
             raise wrong
-        claim = f"{self._people.pool_name}{user_id}".encode() + base64.b64decode(block) + stamp.encode()
-        signature = base64.b64encode(hmac.digest(key, claim, "sha256")).decode()
-        if answers.get("PASSWORD_CLAIM_SIGNATURE") != signature:
+        signature = hmac.digest(key, name.encode() + base64.b64decode(block) + stamp.encode(), "sha256")
+        if answers.get("PASSWORD_CLAIM_SIGNATURE") != base64.b64encode(signature).decode():
             raise wrong
-        return self._after_password(user)
+        if device and answers.get("DEVICE_KEY") != device:
+            raise wrong
+        return user, device
 
-    def _after_password(self, user):
+    def _after_password(self, user, device=None):
         if user["status"] == "UNCONFIRMED":
             raise Refusal("UserNotConfirmedException", "User is not confirmed.")
         if user["status"] == "RESET_REQUIRED":
@@ -82,6 +95,9 @@ class SignIns:
             missing = [f"userAttributes.{name}" for name in REQUIRED_ATTRIBUTES if name not in user["attributes"]]
             return self._challenge(user, "NEW_PASSWORD_REQUIRED", {
                 "requiredAttributes": json.dumps(missing), "userAttributes": json.dumps(user["attributes"])})
+        if device:
+            find_device(user, device)
+            return self._challenge(user, "DEVICE_SRP_AUTH", {})
         if user["challenge"]:
             return self._ask_for_code(user, user["challenge"])
         return self._signed_in(user)
@@ -109,8 +125,8 @@ class SignIns:
         self._people.set_password(user, answers["NEW_PASSWORD"])
         user["status"] = "CONFIRMED"
 
-    def _signed_in(self, user):
-        return {"AuthenticationResult": self._tokens.begin(user), "ChallengeParameters": {}}
+    def _signed_in(self, user, device=None):
+        return {"AuthenticationResult": self._tokens.begin(user, device), "ChallengeParameters": {}}
 
 
 def check_password(password):

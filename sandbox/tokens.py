@@ -12,11 +12,13 @@ from cryptography.exceptions import InvalidSignature
 from cryptography.hazmat.primitives import hashes, serialization
 from cryptography.hazmat.primitives.asymmetric import padding, rsa
 
+from devices import new_device
 from people import Refusal
 from store import write_private
 
 LIFETIME = 3600
 SESSION_LIFETIME = 30 * 24 * 3600
+OWN_ACCOUNT = "aws.cognito.signin.user.admin"  # the scope that the user pool's own operations ask for
 
 
 class Tokens:
@@ -36,18 +38,41 @@ class Tokens:
     def key_set(self):
         return {"keys": [self._public]}
 
-    def begin(self, user, scopes=("aws.cognito.signin.user.admin",)):
-        """Signs the user in: ID token, access token and refresh token."""
-        refresh = secrets.token_urlsafe(96)
-        session = {"user": user["id"], "origin": str(uuid.uuid4()), "scopes": list(scopes), "started": int(time.time())}
-        self._data["sessions"][_digest(refresh)] = session
-        return {**self._issue(session), "RefreshToken": refresh}
+    def configure(self, *, remembers_devices=False, rotates_tokens=False):
+        """Two settings of the pool that change what a client must do to stay signed in."""
+        self._data["pool"] = {"remembers devices": remembers_devices, "rotates tokens": rotates_tokens}
 
-    def refresh(self, refresh_token):
-        session = self._data["sessions"].get(_digest(refresh_token))
+    def begin(self, user, device=None, scopes=None):
+        """Signs the user in: ID token, access token and refresh token, and names for a device that has none. The
+        hosted pages, which know no devices, give the scopes."""
+        offered = None
+        if self._does("remembers devices") and device is None and scopes is None:
+            offered = new_device(self._settings.user_pool.partition("_")[0])
+        session = {"user": user["id"], "origin": str(uuid.uuid4()), "started": int(time.time()), "spent": [],
+                   "hosted": scopes is not None, "scopes": scopes or [OWN_ACCOUNT],
+                   "offered": offered, "device": offered["DeviceKey"] if offered else device}
+        return {**self._issue(session), **self._new_refresh_token(session),
+                **({"NewDeviceMetadata": offered} if offered else {})}
+
+    def refresh(self, refresh_token, device=None, hosted=False):
+        """`hosted` says that the hosted pages are asked, which renew only their own sessions if devices count."""
+        name = _digest(refresh_token)
+        session = self._data["sessions"].get(name)
         if session is None or session["started"] + SESSION_LIFETIME < time.time():
-            raise Refusal("NotAuthorizedException", "Refresh Token has been revoked")
-        return self._issue(session)
+            spent = any(name in other["spent"] for other in self._data["sessions"].values())
+            raise Refusal("RefreshTokenReuseException" if spent else "NotAuthorizedException",
+                          "Refresh Token has been revoked")
+        if self._does("remembers devices") and not (hosted and session["hosted"] or self._is_from(session, device)):
+            raise Refusal("NotAuthorizedException", "Invalid Refresh Token")
+        if not self._does("rotates tokens"):
+            return self._issue(session)
+        del self._data["sessions"][name]
+        session["spent"].append(name)
+        return {**self._issue(session), **self._new_refresh_token(session)}
+
+    def require_refresh_flow(self):
+        if self._does("rotates tokens"):
+            raise Refusal("InvalidParameterException", "REFRESH_TOKEN_AUTH flow not enabled for this client")
 
     def end(self, refresh_token):
         self._data["sessions"].pop(_digest(refresh_token), None)
@@ -58,11 +83,17 @@ class Tokens:
                                   if user_id and session["user"] != user_id}
 
     def user_of_access_token(self, token):
+        return self._data["users"][self.session_of_access_token(token)["user"]]
+
+    def session_of_access_token(self, token):
         claims = self.read(token, "access")
-        origins = {session["origin"] for session in self._data["sessions"].values()}
-        if claims and claims["origin_jti"] in origins:
-            return self._data["users"][claims["sub"]]
-        raise Refusal("NotAuthorizedException", "Access Token has been revoked")
+        session = claims and next((session for session in self._data["sessions"].values()
+                                   if session["origin"] == claims["origin_jti"]), None)
+        if not session:
+            raise Refusal("NotAuthorizedException", "Access Token has been revoked")
+        if OWN_ACCOUNT not in session["scopes"]:
+            raise Refusal("NotAuthorizedException", "Access Token does not have required scopes")
+        return session
 
     def read(self, token, use):
         """The claims of a token that was issued here for this use and still holds, or None."""
@@ -74,6 +105,17 @@ class Tokens:
         except (ValueError, InvalidSignature):
             return None
         return claims if claims["token_use"] == use and claims["exp"] > time.time() else None
+
+    def _does(self, setting):
+        return self._data["pool"].get(setting, False)
+
+    def _new_refresh_token(self, session):
+        token = secrets.token_urlsafe(96)
+        self._data["sessions"][_digest(token)] = session
+        return {"RefreshToken": token}
+
+    def _is_from(self, session, device):
+        return device == session["device"] and device in self._data["users"][session["user"]]["devices"]
 
     def _issue(self, session):
         user = self._data["users"][session["user"]]

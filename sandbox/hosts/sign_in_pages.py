@@ -109,7 +109,7 @@ class SignInPages:
             return json_reply({"error": "invalid_client"}, 400)
         if form.get("grant_type") == "refresh_token":
             try:
-                return oauth_reply(self._tokens.refresh(form["refresh_token"]))
+                return oauth_reply(self._tokens.refresh(form["refresh_token"], hosted=True))
             except Refusal:
                 return json_reply({"error": "invalid_grant"}, 400)
         if form.get("grant_type") != "authorization_code":
@@ -119,7 +119,7 @@ class SignInPages:
         if user is None or form.get("redirect_uri") != query["redirect_uri"] \
                 or challenge_of(form.get("code_verifier", "")) != query["code_challenge"]:
             return json_reply({"error": "invalid_grant"}, 400)
-        return oauth_reply(self._tokens.begin(user, query.get("scope", "openid").split()))
+        return oauth_reply(self._tokens.begin(user, scopes=query.get("scope", "openid").split()))
 
     def _revoke(self, request):
         self._tokens.end(request.form["token"])

@@ -1,5 +1,6 @@
 """The identity provider's user pool: the operations of its public protocol that a client may call."""
 
+from devices import confirm_device
 from hosts.aws_json import answer, refuse
 from people import Refusal
 from sign_ins import check_password, masked
@@ -18,6 +19,8 @@ class UserPool:
             "ResendConfirmationCode": self._resend_code,
             "InitiateAuth": self._initiate,
             "RespondToAuthChallenge": self._respond,
+            "GetTokensFromRefreshToken": self._refresh,
+            "ConfirmDevice": self._confirm_device,
             "ForgotPassword": self._forgot_password,
             "ConfirmForgotPassword": self._confirm_forgot_password,
             "ChangePassword": self._change_password,
@@ -66,11 +69,21 @@ class UserPool:
         if given["AuthFlow"] == "USER_SRP_AUTH":
             return self._sign_ins.begin(values["USERNAME"], values["SRP_A"])
         if given["AuthFlow"] in ("REFRESH_TOKEN_AUTH", "REFRESH_TOKEN"):
-            return {"AuthenticationResult": self._tokens.refresh(values["REFRESH_TOKEN"]), "ChallengeParameters": {}}
+            self._tokens.require_refresh_flow()
+            renewed = self._tokens.refresh(values["REFRESH_TOKEN"], values.get("DEVICE_KEY"))
+            return {"AuthenticationResult": renewed, "ChallengeParameters": {}}
         raise Refusal("InvalidParameterException", f"{given['AuthFlow']} flow not enabled for this client")
 
     def _respond(self, given):
         return self._sign_ins.answer(given["ChallengeName"], given.get("Session"), given["ChallengeResponses"])
+
+    def _refresh(self, given):
+        return {"AuthenticationResult": self._tokens.refresh(given["RefreshToken"], given.get("DeviceKey"))}
+
+    def _confirm_device(self, given):
+        session = self._tokens.session_of_access_token(given["AccessToken"])
+        confirm_device(self._people.find(session["user"]), session["offered"], given)
+        return {"UserConfirmationNecessary": False}
 
     def _forgot_password(self, given):
         user = self._user(given)

@@ -78,6 +78,35 @@ class UserPoolTest(SandboxTest):
             end()
             self.assertEqual(self.identity.refresh(tokens["RefreshToken"]), "NotAuthorizedException")
 
+    def renew(self, token, **more):
+        more.update(RefreshToken=token, ClientId=self.identity.client)
+        reply = self.identity.call("GetTokensFromRefreshToken", **more)
+        return reply if isinstance(reply, str) else reply["AuthenticationResult"]
+
+    def test_a_pool_that_remembers_devices_renews_only_from_a_confirmed_one(self):
+        self.sandbox.control("POST", "/pool", {"remembers_devices": True})
+        tokens = self.identity.sign_in("ada@example.test", PASSWORD)
+        refresh, key = tokens["RefreshToken"], tokens["NewDeviceMetadata"]["DeviceKey"]
+        self.assertEqual(self.renew(refresh, DeviceKey=key), "NotAuthorizedException")
+
+        def confirm(device, salt):
+            config = {"Salt": base64.b64encode(salt).decode(), "PasswordVerifier": "AQ=="}
+            return self.identity.call("ConfirmDevice", AccessToken=tokens["AccessToken"], DeviceKey=device,
+                                      DeviceSecretVerifierConfig=config)
+        self.assertEqual(confirm("xx-test-1_other", b"\1"), "InvalidParameterException")
+        self.assertEqual(confirm(key, b"\x80"), "InvalidParameterException")
+        self.assertEqual(confirm(key, b"\0\x80"), {"UserConfirmationNecessary": False})
+        self.assertEqual(self.renew(refresh), "NotAuthorizedException")
+        self.assertIn("IdToken", self.renew(refresh, DeviceKey=key))
+
+    def test_a_pool_that_rotates_tokens_takes_each_once(self):
+        self.sandbox.control("POST", "/pool", {"rotates_tokens": True})
+        first = self.identity.sign_in("ada@example.test", PASSWORD)["RefreshToken"]
+        self.assertEqual(self.identity.refresh(first), "InvalidParameterException")
+        second = self.renew(first)["RefreshToken"]
+        self.assertEqual(self.renew(first), "RefreshTokenReuseException")
+        self.assertIn("RefreshToken", self.renew(second))
+
     def test_tokens_are_signed_with_the_published_key(self):
         issuer = f"https://cognito-idp.{self.identity.region}.identity.test/{self.configuration['userPoolId']}"
         head, body, signature = self.identity.sign_in("ada@example.test", PASSWORD)["IdToken"].split(".")
@@ -144,8 +173,11 @@ class SignInPagesTest(SandboxTest):
         tokens = self.redeem(answer["code"])
         self.assertEqual(json.loads(decoded(tokens["id_token"].split(".")[1]))["email"], "eve@example.test")
         self.assertEqual(self.redeem(answer["code"]), {"error": "invalid_grant"})
+        self.sandbox.control("POST", "/pool", {"remembers_devices": True})
         renewed = self.redeem("", grant_type="refresh_token", refresh_token=tokens["refresh_token"])
         self.assertIn("id_token", renewed)
+        # It may read the profile, but not call the pool's own operations.
+        self.assertEqual(self.identity.call("GetUser", AccessToken=tokens["access_token"]), "NotAuthorizedException")
 
     def test_a_stolen_code_is_worthless_without_its_verifier(self):
         address, _ = self.authorize(identity_provider="SignInWithApple")
