@@ -165,6 +165,7 @@ class NativeAuthService {
   std::map<std::string, std::string> attributes_;
   std::optional<NativePushRemovalAuthorization> latestVerifiedIDToken_;
   std::optional<NativeCredentialSnapshot> credentialCache_;
+  Clock::Instant credentialCacheEnd_;
   std::optional<PendingChallenge> pendingEmail_;  // Of the current generation.
   std::optional<bool> networkAvailable_;
 

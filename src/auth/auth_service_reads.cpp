@@ -1,4 +1,5 @@
 // Reading the session: what the remembered user, the network and the identity client make of it.
+#include <algorithm>
 #include <utility>
 
 #include "auth/auth_service.h"
@@ -12,6 +13,8 @@ using namespace std::chrono_literals;
 
 /// Credentials about to expire would fail on their way to the service.
 constexpr auto kLeastValidity = 60s;
+/// As the provider gives them.
+constexpr auto kLongestValidity = 1h;
 
 }  // namespace
 
@@ -156,12 +159,16 @@ Task<NativeCredentialSnapshot> NativeAuthService::fetchCredentials(bool forceRef
     return answer.isAuthenticated != locked_;  // A guest's while signed out, the user's own otherwise.
   };
   if (!forceRefresh && credentialCache_ && usable(*credentialCache_) &&
-      credentialCache_->credentials.expiration > with_.clock.date() + kLeastValidity) {
+      with_.clock.now() < credentialCacheEnd_) {
     co_return *credentialCache_;
   }
   const auto answer =
       co_await bound(GenerationGuard{generation_}, with_.identity.fetchCredentials(forceRefresh));
   if (networkAvailable_ == false || !usable(answer)) throw NativeAuthFailure::sessionChanged();
+  // The date counts only here, and not beyond reason: it may be set wrongly.
+  const auto validity =
+      std::min<Clock::Duration>(answer.credentials.expiration - with_.clock.date(), kLongestValidity);
+  credentialCacheEnd_ = with_.clock.now() + validity - kLeastValidity;
   credentialCache_ = answer;
   co_return answer;
 }

@@ -7,11 +7,12 @@
 
 namespace velmor {
 
-/// Time, so that tests can turn it. Ages and deadlines are monotonic; dates are for people and records.
+/// Time, so that tests can turn it. Ages and deadlines go by instants, which nobody can set and which go on
+/// while the computer sleeps; dates are for people and records.
 class Clock {
  public:
-  using Instant = std::chrono::steady_clock::time_point;
-  using Duration = std::chrono::steady_clock::duration;
+  using Duration = std::chrono::nanoseconds;
+  using Instant = std::chrono::time_point<Clock, Duration>;
   using Date = std::chrono::system_clock::time_point;
 
   virtual ~Clock() = default;

@@ -108,6 +108,7 @@ TEST_F(AuthReads, ASignOutInTheSameStepIsToldAsAChangeOfTheSession) {
 TEST_F(AuthReads, CredentialsAreKeptUntilTheyAreAboutToExpire) {
   identity.calls.clear();
   EXPECT_TRUE(await(service->getCredentials()).isAuthenticated);
+  clock.setWrong(-5h);
   clock.turn(58min);
   (void)await(service->getCredentials());
   EXPECT_EQ(identity.count("fetchCredentials"), 1);

@@ -199,6 +199,27 @@ TEST(Completion, KeepsTheFirstOutcome) {
   EXPECT_EQ(await([answer]() -> Task<int> { co_return co_await answer.wait(); }()), 1);
 }
 
+TEST(Clock, WakesEachSleeperInItsTurn) {
+  Clock& clock = Clock::system();
+  const auto begun = clock.now();
+  std::vector<int> order;
+  const auto sleepFor = [&](std::chrono::milliseconds time) {
+    return spawn([&, time]() -> Task<> {
+      co_await clock.sleep(time);
+      order.push_back(static_cast<int>(time.count()));
+    });
+  };
+  const auto last = sleepFor(60ms);
+  auto cancelled = sleepFor(10ms);
+  sleepFor(30ms);
+  sleepFor(0ms);
+  runReady();
+  cancelled.cancel();
+  await(last);
+  EXPECT_EQ(order, (std::vector{0, 30, 60}));
+  EXPECT_GE(clock.now() - begun, 60ms);
+}
+
 TEST(Within, EndsAtTheLimitEvenIfTheWorkNeverEnds) {
   FakeClock clock;
   const Completion<> never;

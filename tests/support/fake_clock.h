@@ -18,6 +18,9 @@ class FakeClock : public Clock {
     co_await over.wait();
   }
 
+  /// Sets the date as a person can, or a wrong time zone.
+  void setWrong(Duration difference) { start_ += std::chrono::duration_cast<Date::duration>(difference); }
+
   void turn(Duration duration) {
     elapsed_ += duration;
     while (!sleepers_.empty() && sleepers_.begin()->first <= elapsed_) {
