@@ -4,7 +4,6 @@
 
 #include "core/auth_failure.h"
 #include "identity/identity_error.h"
-#include "identity/srp.h"
 
 namespace velmor {
 namespace {
@@ -12,23 +11,6 @@ namespace {
 using Kind = IdentityClientError::Kind;
 
 constexpr std::chrono::seconds kSignOutLimit{5};
-
-/// A field that every provider of this kind sends; without it the program is set up for another kind.
-std::string field(const Json& answer, const char* name) {
-  auto text = optionalText(answer, name);
-  if (!text) throw NativeAuthFailure::configurationMissing();
-  return *std::move(text);
-}
-
-Json part(const Json& answer, const char* name) {
-  const auto found = answer.find(name);
-  return found == answer.end() ? Json::object() : *found;
-}
-
-/// The name under which a challenge takes its answer.
-std::string answerName(const std::string& challenge) {
-  return challenge == "NEW_PASSWORD_REQUIRED" ? "NEW_PASSWORD" : challenge + "_CODE";
-}
 
 Clock::Date dateOf(const Json& seconds) {
   if (!seconds.is_number()) throw NativeAuthFailure::configurationMissing();
@@ -46,6 +28,24 @@ Task<Json> CognitoClient::userPool(std::string operation, Json question) {
   const auto issuer = configuration().issuerURL();
   co_return co_await provider_.call(issuer.substr(0, issuer.rfind('/') + 1),
                                     "AWSCognitoIdentityProviderService." + operation, std::move(question));
+}
+
+Task<Json> CognitoClient::hostedTokens(std::string form) {
+  const auto reply = co_await provider_.submit(HostedSignIn::tokenUrl(configuration()), std::move(form));
+  constexpr std::pair<const char*, const char*> kNames[] = {
+      {"access_token", "AccessToken"}, {"id_token", "IdToken"}, {"refresh_token", "RefreshToken"}};
+  Json result = Json::object();
+  for (const auto& [theirs, ours] : kNames) {
+    if (const auto token = optionalText(reply, theirs)) result[ours] = *token;
+  }
+  co_return result;
+}
+
+UserPoolTokens CognitoClient::ownTokens(const Json& result) const {
+  UserPoolTokens tokens{.accessToken = requiredText(result, "AccessToken"),
+                        .idToken = requiredText(result, "IdToken")};
+  requireOwnTokens(tokens, configuration().issuerURL(), configuration().clientId);
+  return tokens;
 }
 
 Task<Json> CognitoClient::identityPool(std::string operation, Json question) {
@@ -75,131 +75,53 @@ Task<> CognitoClient::resendSignUpCode(std::string username) {
                     {{"ClientId", configuration().clientId}, {"Username", username}});
 }
 
-Task<std::optional<IdentityChallenge>> CognitoClient::signIn(std::string username, std::string password) {
-  pending_.reset();
-  const SrpExchange exchange;
-  const auto opening = co_await userPool(
-      "InitiateAuth", {{"ClientId", configuration().clientId},
-                       {"AuthFlow", "USER_SRP_AUTH"},
-                       {"AuthParameters", {{"USERNAME", username}, {"SRP_A", exchange.publicValue()}}}});
-  if (optionalText(opening, "ChallengeName") != "PASSWORD_VERIFIER") {
-    co_return co_await proceed(opening, username);
-  }
-
-  const auto asked = part(opening, "ChallengeParameters");
-  const SrpExchange::Challenge challenge{.userId = field(asked, "USER_ID_FOR_SRP"),
-                                         .salt = field(asked, "SALT"),
-                                         .publicValue = field(asked, "SRP_B"),
-                                         .secretBlock = field(asked, "SECRET_BLOCK")};
-  const auto& pool = configuration().userPoolId;
-  const auto time = srpTimestamp(clock_.date());
-  const auto proof = exchange.proof(challenge, pool.substr(pool.find('_') + 1), password, time);
-  const Pending pending{.challenge = "PASSWORD_VERIFIER",
-                        .session = optionalText(opening, "Session").value_or(""),
-                        .userId = challenge.userId};
-  co_return co_await proceed(
-      co_await answerChallenge(pending, {{"PASSWORD_CLAIM_SECRET_BLOCK", challenge.secretBlock},
-                                         {"PASSWORD_CLAIM_SIGNATURE", proof},
-                                         {"TIMESTAMP", time}}),
-      challenge.userId);
-}
-
-Task<std::optional<IdentityChallenge>> CognitoClient::confirmSignIn(
-    std::string answer, std::map<std::string, std::string> attributes) {
-  if (!pending_) throw IdentityClientError(Kind::sessionExpired, "no challenge is open");
-  const auto pending = *pending_;
-  Json answers = {{answerName(pending.challenge), answer}};
-  for (const auto& [name, value] : attributes) answers["userAttributes." + name] = value;
-  try {
-    co_return co_await proceed(co_await answerChallenge(pending, answers), pending.userId);
-  } catch (const IdentityClientError& error) {
-    // A wrong answer has reasons of its own; this is a challenge that stood open for too long.
-    if (error.kind() == Kind::notAuthorized) throw IdentityClientError(Kind::sessionExpired, error.what());
-    throw;
-  }
-}
-
-Task<Json> CognitoClient::answerChallenge(Pending pending, Json answers) {
-  answers["USERNAME"] = pending.userId;
-  Json question = {{"ClientId", configuration().clientId},
-                   {"ChallengeName", pending.challenge},
-                   {"ChallengeResponses", answers}};
-  if (!pending.session.empty()) question["Session"] = pending.session;
-  co_return co_await userPool("RespondToAuthChallenge", question);
-}
-
-Task<std::optional<IdentityChallenge>> CognitoClient::proceed(Json reply, std::string userId) {
-  const auto result = part(reply, "AuthenticationResult");
-  if (!result.empty()) {
-    co_await begin(field(result, "RefreshToken"),
-                   {.accessToken = field(result, "AccessToken"), .idToken = field(result, "IdToken")});
-    co_return std::nullopt;
-  }
-  IdentityChallenge challenge{.name = field(reply, "ChallengeName"), .parameters = {}};
-  const auto parameters = part(reply, "ChallengeParameters");
-  for (const auto& [name, value] : parameters.items()) {
-    if (value.is_string()) challenge.parameters[name] = value.get<std::string>();
-  }
-  pending_ = {.challenge = challenge.name,
-              .session = optionalText(reply, "Session").value_or(""),
-              .userId = std::move(userId)};
-  co_return challenge;
-}
-
-Task<> CognitoClient::begin(std::string refreshToken, UserPoolTokens tokens) {
-  requireOwnTokens(tokens, configuration().issuerURL(), configuration().clientId);
-  co_await session_.begin(std::move(refreshToken), std::move(tokens));
-  pending_.reset();
-}
-
-Task<> CognitoClient::signInWithWebUI(NativeSignInProvider provider, std::optional<std::string> loginHint,
-                                      Ref<GtkWindow> parent) {
-  pending_.reset();
-  const HostedSignIn attempt(configuration(), provider, std::move(loginHint));
-  auto& pages = provider == NativeSignInProvider::google ? pages_.google : pages_.apple;
-  std::string answer;
-  try {
-    answer = co_await pages.present(
-        {.url = attempt.pageUrl(), .parent = parent, .isAnswer = [&attempt](const std::string& address) {
-           return attempt.isAnswer(address);
-         }});
-  } catch (const WebSignInClosed& closed) {
-    throw IdentityClientError(Kind::service, closed.what(), IdentityServiceReason::userCancelled);
-  } catch (const WebSignInUnreachable& unreachable) {
-    throw IdentityClientError(Kind::service, unreachable.what(), IdentityServiceReason::network);
-  }
-  const auto result = co_await provider_.submit(attempt.tokenUrl(), attempt.tokenForm(answer));
-  co_await begin(field(result, "refresh_token"),
-                 {.accessToken = field(result, "access_token"), .idToken = field(result, "id_token")});
-}
-
 Task<std::optional<UserPoolTokens>> CognitoClient::fetchTokens(bool forceRefresh) {
   if (auto tokens = session_.tokens(); tokens && !forceRefresh) co_return tokens;
-  const auto refreshToken = co_await session_.refreshToken();
-  if (!refreshToken) co_return std::nullopt;
-  const auto tokens = co_await refreshed(*refreshToken);
-  if (!session_.renew(*refreshToken, tokens))
-    throw IdentityClientError(Kind::signedOut, "signed out meanwhile");
-  co_return tokens;
+  const auto renewal = co_await session_.renewal();
+  if (!renewal) co_return std::nullopt;
+  // A pool may take each refresh token only once. So nobody sends one twice, and neither quitting nor sleep
+  // comes between the next one and the keyring.
+  if (!renewing_ || renewing_->ended()) {
+    renewing_ = spawnLasting(
+        [this, renewal]() -> Task<UserPoolTokens> { co_return co_await renewSession(*renewal); });
+  }
+  const auto renewing = *renewing_;
+  co_return co_await renewing;
 }
 
-Task<UserPoolTokens> CognitoClient::refreshed(std::string refreshToken) {
-  Json reply;
+Task<UserPoolTokens> CognitoClient::renewSession(SessionRenewal renewal) {
+  const auto next = co_await renewed(renewal);
+  if (!co_await session_.renew(renewal.refreshToken, next.renewal, next.tokens)) {
+    (void)co_await outcome(revoke(next.renewal));
+    throw IdentityClientError(Kind::signedOut, "signed out meanwhile");
+  }
+  co_return next.tokens;
+}
+
+Task<CognitoClient::Renewed> CognitoClient::renewed(SessionRenewal renewal) {
+  Json result;
   try {
-    // The refresh token stays the same, so a lost reply costs nothing.
-    reply = co_await userPool("InitiateAuth", {{"ClientId", configuration().clientId},
-                                               {"AuthFlow", "REFRESH_TOKEN_AUTH"},
-                                               {"AuthParameters", {{"REFRESH_TOKEN", refreshToken}}}});
+    result = co_await askForRenewal(renewal);
   } catch (const IdentityClientError& error) {
-    if (error.kind() == Kind::notAuthorized) throw IdentityClientError(Kind::sessionExpired, error.what());
+    if (error.kind() == Kind::notAuthorized || error.reason() == IdentityServiceReason::tokenRefused) {
+      throw IdentityClientError(Kind::sessionExpired, error.what());
+    }
     // A provider in trouble, or something else in its place, is as good as none: the person works offline.
     if (error.kind() != Kind::unknown) throw;
     throw IdentityClientError(Kind::unknown, error.what(), IdentityServiceReason::network);
   }
-  const auto result = part(reply, "AuthenticationResult");
-  UserPoolTokens tokens{.accessToken = field(result, "AccessToken"), .idToken = field(result, "IdToken")};
-  requireOwnTokens(tokens, configuration().issuerURL(), configuration().clientId);
-  co_return tokens;
+  auto tokens = ownTokens(result);
+  if (auto next = optionalText(result, "RefreshToken")) renewal.refreshToken = *std::move(next);
+  co_return {.renewal = std::move(renewal), .tokens = std::move(tokens)};
+}
+
+Task<Json> CognitoClient::askForRenewal(SessionRenewal renewal) {
+  if (renewal.hosted) {
+    co_return co_await hostedTokens(HostedSignIn::renewalForm(configuration(), renewal.refreshToken));
+  }
+  Json question = {{"ClientId", configuration().clientId}, {"RefreshToken", renewal.refreshToken}};
+  if (renewal.deviceKey) question["DeviceKey"] = *renewal.deviceKey;
+  co_return part(co_await userPool("GetTokensFromRefreshToken", question), "AuthenticationResult");
 }
 
 Task<NativeCredentialSnapshot> CognitoClient::fetchCredentials(bool forceRefresh) {
@@ -209,18 +131,19 @@ Task<NativeCredentialSnapshot> CognitoClient::fetchCredentials(bool forceRefresh
     logins[configuration().issuerURL().substr(std::string_view("https://").size())] = tokens->idToken;
 
   const auto identity =
-      field(co_await identityPool("GetId",
-                                  {{"IdentityPoolId", configuration().identityPoolId}, {"Logins", logins}}),
-            "IdentityId");
+      requiredText(co_await identityPool(
+                       "GetId", {{"IdentityPoolId", configuration().identityPoolId}, {"Logins", logins}}),
+                   "IdentityId");
   const auto reply =
       co_await identityPool("GetCredentialsForIdentity", {{"IdentityId", identity}, {"Logins", logins}});
   const auto credentials = part(reply, "Credentials");
-  co_return NativeCredentialSnapshot{.identityId = identity,
-                                     .isAuthenticated = tokens.has_value(),
-                                     .credentials = {.accessKeyId = field(credentials, "AccessKeyId"),
-                                                     .secretAccessKey = field(credentials, "SecretKey"),
-                                                     .sessionToken = field(credentials, "SessionToken"),
-                                                     .expiration = dateOf(part(credentials, "Expiration"))}};
+  co_return NativeCredentialSnapshot{
+      .identityId = identity,
+      .isAuthenticated = tokens.has_value(),
+      .credentials = {.accessKeyId = requiredText(credentials, "AccessKeyId"),
+                      .secretAccessKey = requiredText(credentials, "SecretKey"),
+                      .sessionToken = requiredText(credentials, "SessionToken"),
+                      .expiration = dateOf(part(credentials, "Expiration"))}};
 }
 
 Task<> CognitoClient::resetPassword(std::string username) {
@@ -244,21 +167,21 @@ Task<> CognitoClient::updatePassword(std::string oldPassword, std::string newPas
 
 Task<> CognitoClient::forget() {
   pending_.reset();
+  renewing_.reset();
   co_await session_.end();
 }
 
 Task<> CognitoClient::signOut(bool global) {
   const auto tokens = session_.tokens();
-  const auto refreshToken = co_await outcome(session_.refreshToken());
+  const auto renewal = co_await outcome(session_.renewal());
   const auto forgotten = co_await outcome(forget());
   Outcome<void> told = std::monostate{};
-  if (refreshToken.succeeded() && refreshToken.value()) {
-    told =
-        co_await outcome(within(clock_, kSignOutLimit, endAtProvider(global, *refreshToken.value(), tokens)));
+  if (renewal.succeeded() && renewal.value()) {
+    told = co_await outcome(within(clock_, kSignOutLimit, endAtProvider(global, *renewal.value(), tokens)));
   }
   forgotten.value();
   if (!global) co_return;
-  (void)refreshToken.value();  // Without it nobody asked the provider.
+  (void)renewal.value();  // Without it nobody asked the provider.
   try {
     told.value();
   } catch (const TimedOut& late) {
@@ -266,20 +189,25 @@ Task<> CognitoClient::signOut(bool global) {
   }
 }
 
-Task<> CognitoClient::endAtProvider(bool global, std::string refreshToken,
+Task<> CognitoClient::endAtProvider(bool global, SessionRenewal renewal,
                                     std::optional<UserPoolTokens> tokens) {
   Outcome<void> everywhere = std::monostate{};
-  if (global) everywhere = co_await outcome(endEverywhere(refreshToken, tokens));
-  if (!global || !everywhere.succeeded()) {
-    (void)co_await outcome(
-        userPool("RevokeToken", {{"ClientId", configuration().clientId}, {"Token", refreshToken}}));
-  }
+  if (global) everywhere = co_await outcome(endEverywhere(renewal, tokens));
+  if (!global || !everywhere.succeeded()) (void)co_await outcome(revoke(renewal));
   everywhere.value();
 }
 
-Task<> CognitoClient::endEverywhere(std::string refreshToken, std::optional<UserPoolTokens> tokens) {
-  if (!tokens) tokens = co_await refreshed(refreshToken);
+Task<> CognitoClient::endEverywhere(SessionRenewal& renewal, std::optional<UserPoolTokens> tokens) {
+  if (!tokens) {
+    const auto next = co_await renewed(renewal);
+    renewal = next.renewal;
+    tokens = next.tokens;
+  }
   co_await userPool("GlobalSignOut", {{"AccessToken", tokens->accessToken}});
+}
+
+Task<> CognitoClient::revoke(SessionRenewal renewal) {
+  co_await userPool("RevokeToken", {{"ClientId", configuration().clientId}, {"Token", renewal.refreshToken}});
 }
 
 }  // namespace velmor

@@ -7,6 +7,7 @@
 #include "identity/identity_client.h"
 #include "identity/identity_provider.h"
 #include "identity/identity_session.h"
+#include "identity/remembered_device.h"
 
 namespace velmor {
 
@@ -20,7 +21,7 @@ class CognitoClient : public IdentityClient {
   };
 
   CognitoClient(HttpClient& http, OfflineKeyStore& keys, Pages pages, Clock& clock = Clock::system())
-      : provider_(http), session_(keys, clock), pages_(pages), clock_(clock) {}
+      : provider_(http), session_(keys, clock), devices_(keys), pages_(pages), clock_(clock) {}
 
   void configure(const NativeCognitoConfiguration& configuration) override { configuration_ = configuration; }
 
@@ -51,20 +52,39 @@ class CognitoClient : public IdentityClient {
     std::string challenge;
     std::string session;
     std::string userId;
+    std::optional<RememberedDevice> device;
+  };
+  struct Renewed {
+    SessionRenewal renewal;
+    UserPoolTokens tokens;
   };
 
   const NativeCognitoConfiguration& configuration() const;
   Task<Json> userPool(std::string operation, Json question);
   Task<Json> identityPool(std::string operation, Json question);
+  /// The answer of the provider's own pages to a form, in the words of the user pool's.
+  Task<Json> hostedTokens(std::string form);
+  UserPoolTokens ownTokens(const Json& result) const;
+
+  Task<std::optional<IdentityChallenge>> signInFrom(bool knownDevice, std::string username,
+                                                    std::string password);
   Task<Json> answerChallenge(Pending pending, Json answers);
-  Task<std::optional<IdentityChallenge>> proceed(Json reply, std::string userId);
-  Task<> begin(std::string refreshToken, UserPoolTokens tokens);
-  Task<UserPoolTokens> refreshed(std::string refreshToken);
-  Task<> endAtProvider(bool global, std::string refreshToken, std::optional<UserPoolTokens> tokens);
-  Task<> endEverywhere(std::string refreshToken, std::optional<UserPoolTokens> tokens);
+  Task<std::optional<IdentityChallenge>> proceed(Json reply, Pending answered);
+  Task<Json> proveDevice(Pending pending);
+  Task<RememberedDevice> confirmDevice(Json offered, std::string accessToken, std::string userId);
+  Task<> begin(SessionRenewal renewal, UserPoolTokens tokens);
+
+  Task<UserPoolTokens> renewSession(SessionRenewal renewal);
+  Task<Renewed> renewed(SessionRenewal renewal);
+  Task<Json> askForRenewal(SessionRenewal renewal);
+  Task<> endAtProvider(bool global, SessionRenewal renewal, std::optional<UserPoolTokens> tokens);
+  Task<> endEverywhere(SessionRenewal& renewal, std::optional<UserPoolTokens> tokens);
+  Task<> revoke(SessionRenewal renewal);
 
   IdentityProvider provider_;
   IdentitySession session_;
+  std::optional<Running<UserPoolTokens>> renewing_;
+  RememberedDevices devices_;
   Pages pages_;
   Clock& clock_;
   std::optional<NativeCognitoConfiguration> configuration_;

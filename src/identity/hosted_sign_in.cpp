@@ -95,8 +95,6 @@ bool HostedSignIn::isAnswer(const std::string& address) const {
   return leadsTo(configuration_.signInRedirect, address) && queryValue(address, "state") == state_;
 }
 
-std::string HostedSignIn::tokenUrl() const { return "https://" + configuration_.domain + "/oauth2/token"; }
-
 std::string HostedSignIn::tokenForm(const std::string& answer) const {
   const auto code = queryValue(answer, "code");
   if (!code) {
@@ -109,6 +107,17 @@ std::string HostedSignIn::tokenForm(const std::string& answer) const {
                    {"redirect_uri", configuration_.signInRedirect},
                    {"code", *code},
                    {"code_verifier", verifier_}});
+}
+
+std::string HostedSignIn::tokenUrl(const NativeCognitoConfiguration& configuration) {
+  return "https://" + configuration.domain + "/oauth2/token";
+}
+
+std::string HostedSignIn::renewalForm(const NativeCognitoConfiguration& configuration,
+                                      const std::string& refreshToken) {
+  return formText({{"grant_type", "refresh_token"},
+                   {"client_id", configuration.clientId},
+                   {"refresh_token", refreshToken}});
 }
 
 }  // namespace velmor

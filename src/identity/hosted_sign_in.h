@@ -19,10 +19,14 @@ class HostedSignIn {
   std::string pageUrl() const;
   bool isAnswer(const std::string& address) const;
 
-  std::string tokenUrl() const;
-  /// The form that fetches the tokens for an answer. Throws `IdentityClientError` when the answer is a
-  /// refusal.
+  /// The form that fetches the tokens for an answer, at `tokenUrl`. Throws `IdentityClientError` when the
+  /// answer is a refusal.
   std::string tokenForm(const std::string& answer) const;
+
+  static std::string tokenUrl(const NativeCognitoConfiguration& configuration);
+  /// The form that renews the tokens later, at the same address.
+  static std::string renewalForm(const NativeCognitoConfiguration& configuration,
+                                 const std::string& refreshToken);
 
  private:
   NativeCognitoConfiguration configuration_;

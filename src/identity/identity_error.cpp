@@ -33,6 +33,8 @@ const char* codeFor(const IdentityClientError& error) {
       return "PasswordResetRequiredException";
     case IdentityServiceReason::userCancelled:
       return "UserCancelledException";
+    case IdentityServiceReason::resourceNotFound:
+    case IdentityServiceReason::tokenRefused:
     case IdentityServiceReason::network:
     case IdentityServiceReason::other:
       return nullptr;

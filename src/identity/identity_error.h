@@ -23,6 +23,8 @@ enum class IdentityServiceReason {
   serviceLimitExceeded,
   passwordResetRequired,
   userCancelled,
+  resourceNotFound,
+  tokenRefused,
   network,
   other,
 };

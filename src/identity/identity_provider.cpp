@@ -4,6 +4,7 @@
 #include <string_view>
 #include <utility>
 
+#include "core/auth_failure.h"
 #include "identity/identity_error.h"
 #include "platform/http_failure.h"
 
@@ -32,6 +33,9 @@ Reason reasonFor(std::string_view type) {
       {"TooManyRequestsException", Reason::requestLimitExceeded},
       {"ThrottlingException", Reason::requestLimitExceeded},
       {"PasswordResetRequiredException", Reason::passwordResetRequired},
+      {"ResourceNotFoundException", Reason::resourceNotFound},
+      {"RefreshTokenReuseException", Reason::tokenRefused},
+      {"invalid_grant", Reason::tokenRefused},
   };
   const auto found = kReasons.find(type);
   return found == kReasons.end() ? Reason::other : found->second;
@@ -40,6 +44,7 @@ Reason reasonFor(std::string_view type) {
 /// The provider's messages may repeat what a person typed, so only the type is kept.
 IdentityClientError refusal(int status, const Json& answer) {
   auto type = optionalText(answer, "__type").value_or("HTTP " + std::to_string(status));
+  if (const auto error = optionalText(answer, "error")) type = *error;  // The sign-in pages' word for it.
   type.erase(0, type.find('#') + 1);  // Some operations put a name space before it.
   const auto reason = status == 429 ? Reason::requestLimitExceeded : reasonFor(type);
   if (status >= 500) return {Kind::unknown, type, reason};
@@ -62,6 +67,17 @@ Json readAnswer(const HttpResponse& response) {
 }
 
 }  // namespace
+
+std::string requiredText(const Json& answer, const char* name) {
+  auto text = optionalText(answer, name);
+  if (!text) throw NativeAuthFailure::configurationMissing();
+  return *std::move(text);
+}
+
+Json part(const Json& answer, const char* name) {
+  const auto found = answer.find(name);
+  return found == answer.end() ? Json::object() : *found;
+}
 
 Task<Json> IdentityProvider::call(std::string url, std::string operation, Json question) {
   co_return co_await send(

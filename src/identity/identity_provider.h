@@ -8,6 +8,12 @@
 
 namespace velmor {
 
+/// A field that every provider of this kind sends; without it the program is set up for another kind, which
+/// is `NativeAuthFailure::configurationMissing`.
+std::string requiredText(const Json& answer, const char* name);
+/// An object inside the answer; an empty one when there is none.
+Json part(const Json& answer, const char* name);
+
 /// Asks the identity provider, each question once. A refusal is an `IdentityClientError` with the
 /// provider's reason; so is a provider that is out of reach or gives no answer in time.
 class IdentityProvider {

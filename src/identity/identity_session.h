@@ -10,30 +10,42 @@
 
 namespace velmor {
 
+/// What renews the tokens of a session.
+struct SessionRenewal {
+  std::string refreshToken;
+  /// The device that the session began on; absent where the user pool remembers none.
+  std::optional<std::string> deviceKey;
+  /// The session began on the provider's own pages, which renew it too.
+  bool hosted = false;
+};
+
 /// The session of the one signed-in person: the tokens in memory, and in the keyring only what renews
 /// them. A keyring that gives no answer is `NativeAuthFailure::keychain` and changes nothing.
 class IdentitySession {
  public:
   IdentitySession(OfflineKeyStore& keys, Clock& clock) : keys_(keys), clock_(clock) {}
 
-  Task<> begin(std::string refreshToken, UserPoolTokens tokens);
+  Task<> begin(SessionRenewal renewal, UserPoolTokens tokens);
   /// Over at once; then the keyring is told.
   Task<> end();
 
   /// None while nobody is signed in.
-  Task<std::optional<std::string>> refreshToken();
+  Task<std::optional<SessionRenewal>> renewal();
   /// The tokens in hand, while they hold.
   std::optional<UserPoolTokens> tokens() const;
-  /// Takes new tokens, unless the session that they were fetched for is over; says whether.
-  bool renew(const std::string& refreshToken, UserPoolTokens tokens);
+  /// Takes new tokens, and what renews them next, unless the session that `spent` belongs to is over; says
+  /// whether. Lasts until the keyring has it, but a keyring that refuses ends no session.
+  Task<bool> renew(std::string spent, SessionRenewal renewal, UserPoolTokens tokens);
 
  private:
+  void take(SessionRenewal renewal, UserPoolTokens tokens);
+
   OfflineKeyStore& keys_;
   Clock& clock_;
   bool loaded_ = false;
-  std::optional<std::string> refreshToken_;
+  std::optional<SessionRenewal> renewal_;
   std::optional<UserPoolTokens> tokens_;
-  Clock::Date expiry_;
+  Clock::Instant expiry_;
 };
 
 }  // namespace velmor

@@ -90,6 +90,12 @@ Number power(const Number& base, const Number& exponent) {
   return result;
 }
 
+/// The secret exponent that stands for a password.
+Number exponentOf(const std::string& poolName, const std::string& userId, const std::string& password,
+                  const Number& salt) {
+  return number(hash(padded(salt), hash(viewOf(poolName), viewOf(userId), viewOf(":"), viewOf(password))));
+}
+
 /// (B - k * g^x) ^ (a + u * x), the secret that both sides share.
 Number sharedSecret(const Number& a, const Number& theirs, const Number& u, const Number& x) {
   const auto& [prime, generator, multiplier] = group();
@@ -141,14 +147,20 @@ std::string SrpExchange::proof(const Challenge& challenge, const std::string& po
     throw std::invalid_argument("not an answer to this exchange");
   }
 
-  const auto identity = hash(viewOf(poolName), viewOf(challenge.userId), viewOf(":"), viewOf(password));
-  const auto x = number(hash(padded(fromHex(challenge.salt)), identity));
+  const auto x = exponentOf(poolName, challenge.userId, password, fromHex(challenge.salt));
   const auto key = signingKey(sharedSecret(secret_, theirs, u, x), u);
 
   auto message = bytesOf(poolName + challenge.userId);
   message.insert(message.end(), block->begin(), block->end());
   message.insert(message.end(), timestamp.begin(), timestamp.end());
   return base64(authenticated(key, message));
+}
+
+SrpVerifier srpVerifier(const std::string& poolName, const std::string& userId, const std::string& password,
+                        ByteView salt) {
+  const auto salted = number(salt);
+  const auto verifier = power(group().generator, exponentOf(poolName, userId, password, salted));
+  return {.salt = base64(padded(salted)), .verifier = base64(padded(verifier))};
 }
 
 std::string srpTimestamp(Clock::Date date) {

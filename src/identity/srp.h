@@ -38,6 +38,15 @@ class SrpExchange {
   Owned<BIGNUM, BN_clear_free> public_;
 };
 
+/// What the provider keeps in place of a password, both in base64.
+struct SrpVerifier {
+  std::string salt;
+  std::string verifier;
+};
+/// For a password that we choose ourselves; the names are those of `SrpExchange::proof`.
+SrpVerifier srpVerifier(const std::string& poolName, const std::string& userId, const std::string& password,
+                        ByteView salt);
+
 /// The provider's form of a time, as in "Mon Jan 5 07:08:09 UTC 2026".
 std::string srpTimestamp(Clock::Date date);
 

@@ -100,6 +100,70 @@ TEST_F(CognitoClientTest, SignsUpConfirmsSignsInAndStaysSignedIn) {
   EXPECT_EQ(await(restarted.auth.fetchTokens(false))->principal, tokens->principal);
 }
 
+TEST_F(CognitoClientTest, StaysSignedInWhateverThePoolAsksOfARefresh) {
+  const auto isSignedIn = [](Program& program) {
+    const auto tokens = await(outcome(program.auth.fetchTokens(false)));
+    return tokens.succeeded() && tokens.value();
+  };
+  for (const bool devices : {false, true}) {
+    for (const bool rotation : {false, true}) {
+      sandbox_.ask("POST", "/pool", {{"remembers_devices", devices}, {"rotates_tokens", rotation}});
+      signIn("ada@example.test");
+      for (int hour = 0; hour < 3; ++hour) {
+        clock_.turn(1h);
+        EXPECT_TRUE(isSignedIn(program_)) << devices << rotation << hour;
+      }
+      Program restarted(*this);
+      EXPECT_TRUE(isSignedIn(restarted)) << devices << rotation;
+    }
+  }
+}
+
+TEST_F(CognitoClientTest, NoRefreshTokenIsLostOrSentTwice) {
+  sandbox_.ask("POST", "/pool", {{"rotates_tokens", true}});
+  signIn("ada@example.test");
+  const auto refresh = [&]() -> Task<bool> {
+    co_return (co_await program_.auth.fetchTokens(true)).has_value();
+  };
+  auto first = spawn(refresh);
+  const auto second = spawn(refresh);
+  runReady();
+  first.cancel();
+  EXPECT_TRUE(await(second));
+
+  first = spawn(refresh);
+  runReady();
+  cancelSessionWork();
+  await(lastingWork());
+  EXPECT_TRUE(await(Program(*this).auth.fetchTokens(false)));
+}
+
+TEST_F(CognitoClientTest, ADeviceThatThePoolRemembersNeedsNoFurtherCode) {
+  sandbox_.ask("POST", "/pool", {{"remembers_devices", true}});
+  const auto signInWithCode = [&] {
+    const auto challenge = signIn("grace@example.test");
+    ASSERT_TRUE(challenge);
+    const auto code = sandbox_.codeFor("+15555550100");
+    await(program_.auth.confirmSignIn(*challenge, code, {}, configuration_));
+    await(program_.auth.signOut());
+  };
+  signInWithCode();
+  EXPECT_FALSE(signIn("grace@example.test"));
+  clock_.turn(1h);
+  EXPECT_TRUE(await(program_.auth.fetchTokens(false)));
+
+  // What the pool does not know, or does not believe, is a new device.
+  for (const auto* field : {"key", "password"}) {
+    await(program_.auth.signOut());
+    ASSERT_EQ(keys_.items.size(), 1U);
+    auto& item = keys_.items.begin()->second;
+    auto device = parseJson(textOf(item));
+    device[field] = "other";
+    item = bytesOf(device.dump());
+    signInWithCode();
+  }
+}
+
 TEST_F(CognitoClientTest, AsksForACodeUntilItIsRight) {
   const auto challenge = signIn("grace@example.test");
   ASSERT_TRUE(challenge);
@@ -169,7 +233,7 @@ TEST_F(CognitoClientTest, ARefreshMayFailWithoutEndingTheSession) {
   const Json troubles[] = {
       {{"drop", true}}, {{"status", 503}}, {{"status", 200}, {"body", "not the provider"}}};
   for (const auto& trouble : troubles) {
-    next("*/InitiateAuth", trouble);
+    next("*/GetTokensFromRefreshToken", trouble);
     EXPECT_EQ(fault(program_.auth.fetchTokens(true)), "network") << trouble;
   }
   EXPECT_NE(await(program_.auth.fetchTokens(true))->idToken, first);
@@ -218,6 +282,7 @@ TEST_F(CognitoClientTest, TokensAreRenewedBeforeTheyEndAndAfterALongSleep) {
   const auto token = [&] { return await(program_.auth.fetchTokens(false))->accessToken; };
   const auto first = token();
   clock_.turn(58min);
+  clock_.setWrong(-5h);
   EXPECT_EQ(token(), first);
   clock_.turn(1min);
   EXPECT_NE(token(), first);
@@ -273,6 +338,12 @@ TEST_F(CognitoClientTest, SignsInOnTheProvidersOwnPages) {
   EXPECT_EQ(end(done), "");
   EXPECT_EQ(await(program_.auth.fetchTokens(false))->attributes.at("email"), "ada+law@firm.test");
   EXPECT_EQ(parent.sheet(), nullptr);
+
+  // Such a session is renewed where it began, also by a pool that remembers devices and rotates tokens.
+  sandbox_.ask("POST", "/pool", {{"remembers_devices", true}, {"rotates_tokens", true}});
+  for (int hour = 0; hour < 2; ++hour) EXPECT_TRUE(await(Program(*this).auth.fetchTokens(true)));
+  sandbox_.ask("POST", "/sessions/end");
+  EXPECT_EQ(fault(Program(*this).auth.fetchTokens(true)), "expired");
 
   EXPECT_EQ(fault(program_.auth.signInWithWebUI(google, configuration_, nullptr, {})),
             "A valid presentation window is required.");

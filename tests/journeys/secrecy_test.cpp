@@ -18,7 +18,11 @@ class Secrecy : public Journey {
     note("getSession", "tokens", {"accessToken", "idToken"});
     note("getCredentials", "credentials", {"secretAccessKey", "sessionToken"});
     for (const auto& [item, secret] : keyring.secrets()) {
-      if (item != "logout-lock") secrets.push_back(secret);
+      if (item == "refresh-token") {
+        secrets.push_back(parseJson(secret).at("refreshToken"));
+      } else if (item != "logout-lock") {
+        secrets.push_back(secret);
+      }
     }
   }
   void note(const std::string& method, const char* part, std::initializer_list<const char*> names) {

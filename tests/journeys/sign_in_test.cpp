@@ -39,8 +39,10 @@ TEST_F(SignIn, FollowsSigningUp) {
   reads("Signed in");
 }
 
-TEST_F(SignIn, LastsUntilThePersonSignsOutAndThenLeavesNothing) {
+TEST_F(SignIn, LastsUntilThePersonSignsOutAndThenLeavesNoToken) {
   start();
+  // Such a pool asks more of a client that wants to stay signed in.
+  sandbox.ask("POST", "/pool", {{"remembers_devices", true}, {"rotates_tokens", true}});
   signIn("grace@example.test");
   sees("Enter the verification code sent to your verified contact address.");
   type("Verification code", sandbox.codeFor("+15555550100"));
@@ -55,12 +57,16 @@ TEST_F(SignIn, LastsUntilThePersonSignsOutAndThenLeavesNothing) {
   connect(true);
   reads("Signed in");
 
+  for (int refresh = 0; refresh < 3; ++refresh) {
+    ask("VelmorAuth", "getSession", "{forceRefresh: true}");
+    ASSERT_EQ(parseJson(answer()).at("state"), "signedIn");
+  }
   ask("VelmorAuth", "getSession");
   const auto session = parseJson(answer());
   const std::string owner = session.at("principal").at("userId");
   const std::string accessToken = session.at("tokens").at("accessToken");
   const std::string idToken = session.at("tokens").at("idToken");
-  const std::string refreshToken = keyring.secrets().at("refresh-token");
+  const std::string refreshToken = parseJson(keyring.secrets().at("refresh-token")).at("refreshToken");
   data.write("planted", accessToken + idToken + refreshToken);
 
   signOut();
@@ -70,6 +76,7 @@ TEST_F(SignIn, LastsUntilThePersonSignsOutAndThenLeavesNothing) {
   }
   auto kept = keyring.secrets();
   EXPECT_EQ(kept.erase("key." + sha256Hex(owner)), 1U);
+  EXPECT_EQ(kept.erase("device." + sha256Hex(owner)), 1U);
   EXPECT_EQ(kept, (std::map<std::string, std::string>{{"logout-lock", "\1"}}));
 }
 

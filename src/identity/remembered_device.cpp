@@ -1,0 +1,30 @@
+#include "identity/remembered_device.h"
+
+#include "core/record_json.h"
+#include "identity/from_keyring.h"
+#include "platform/crypto.h"
+
+namespace velmor {
+namespace {
+
+/// The keyring shows the names of its items to whoever looks.
+std::string itemOf(const std::string& userId) { return "device." + sha256Hex(userId); }
+
+}  // namespace
+
+Task<std::optional<RememberedDevice>> RememberedDevices::find(std::string userId) {
+  try {
+    if (const auto item = co_await keys_.load(itemOf(userId))) {
+      co_return fromJson<RememberedDevice>(parseJson(textOf(*item)));
+    }
+  } catch (const KeyringUnavailable&) {
+  } catch (const Json::exception&) {
+  }
+  co_return std::nullopt;
+}
+
+Task<> RememberedDevices::keep(std::string userId, RememberedDevice device) {
+  co_await fromKeyring(keys_.store(bytesOf(jsonText(device, DateForm::iso)), itemOf(userId)));
+}
+
+}  // namespace velmor
