@@ -3,6 +3,17 @@
 #include <utility>
 
 namespace velmor {
+namespace {
+
+void closeWithEscape(GtkWidget* window) {
+  GtkEventController* keys = gtk_shortcut_controller_new();
+  GtkShortcutTrigger* escape = gtk_keyval_trigger_new(GDK_KEY_Escape, GdkModifierType(0));
+  gtk_shortcut_controller_add_shortcut(GTK_SHORTCUT_CONTROLLER(keys),
+                                       gtk_shortcut_new(escape, gtk_named_action_new("window.close")));
+  gtk_widget_add_controller(window, keys);
+}
+
+}  // namespace
 
 Sheet::Sheet(const Setup& setup, const std::function<void()>& onCancel)
     : window_(Ref<AdwWindow>::keep(ADW_WINDOW(adw_window_new()))),
@@ -25,6 +36,7 @@ Sheet::Sheet(const Setup& setup, const std::function<void()>& onCancel)
   gtk_widget_set_vexpand(setup.content.get(), TRUE);
   gtk_box_append(GTK_BOX(column), setup.content.get());
   adw_window_set_content(window_.get(), column);
+  closeWithEscape(GTK_WIDGET(window));
 
   connections_[0] = connectWhile<void(GtkButton*)>(cancel, "clicked", [onCancel](auto*) { onCancel(); });
   connections_[1] = connectWhile<gboolean(GtkWindow*)>(window, "close-request", [onCancel](auto*) {

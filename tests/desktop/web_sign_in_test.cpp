@@ -133,7 +133,7 @@ TEST_F(WebSignInTest, TheBrowsersAnswerComesBackAsAnOpenedAddress) {
   EXPECT_EQ(end(page), "velmorlaw://callback?state=mine");
 
   const auto closed = present(browser, kLoginPage, isMine);
-  parent_.closeSheet();
+  parent_.pressEscape();
   EXPECT_THROW(end(closed), WebSignInClosed);
   EXPECT_FALSE(browser.deliver("velmorlaw://callback?state=mine"));
 

@@ -32,6 +32,21 @@ class SheetOver {
     runUntil([&] { return sheet() != nullptr; });
     gtk_window_close(sheet());
   }
+  /// What the sheet does with the key when nothing in it wants it.
+  void pressEscape() const {
+    runUntil([&] { return sheet() != nullptr; });
+    const auto controllers = Ref<GListModel>::adopt(gtk_widget_observe_controllers(GTK_WIDGET(sheet())));
+    eachIn<GtkEventController>(controllers.get(), [&](GtkEventController* controller) {
+      if (!GTK_IS_SHORTCUT_CONTROLLER(controller)) return;
+      eachIn<GtkShortcut>(G_LIST_MODEL(controller), [&](GtkShortcut* shortcut) {
+        const GText key(gtk_shortcut_trigger_to_string(gtk_shortcut_get_trigger(shortcut)));
+        if (g_str_equal(key.get(), "Escape")) {
+          gtk_shortcut_action_activate(gtk_shortcut_get_action(shortcut), GtkShortcutActionFlags(0),
+                                       GTK_WIDGET(sheet()), nullptr);
+        }
+      });
+    });
+  }
   /// Runs a script in the sheet's web page once that page shows the title.
   void runInPage(const std::string& title, const std::string& script) const {
     WebKitWebView* page = nullptr;
@@ -46,6 +61,14 @@ class SheetOver {
   }
 
  private:
+  template <class Item, class Look>
+  static void eachIn(GListModel* list, const Look& look) {
+    for (guint at = 0; at < g_list_model_get_n_items(list); ++at) {
+      const auto item = Ref<Item>::adopt(static_cast<Item*>(g_list_model_get_item(list, at)));
+      look(item.get());
+    }
+  }
+
   Ref<GtkWindow> window_;
 };
 
