@@ -60,10 +60,16 @@ void DesktopApp::connectSignals() {
         for (gint i = 0; i < count; ++i) addresses.emplace_back(GText(g_file_get_uri(files[i])).get());
         launched(std::move(addresses));
       });
-  connect<void(GtkApplication*, GtkWindow*)>(application, "window-added", [this](auto*, GtkWindow* window) {
-    connect<void(GObject*, GParamSpec*)>(window, "notify::is-active",
-                                         [this](auto*, auto*) { noteActivity(); });
-  });
+  // Not only the application's: a sheet is none of its windows.
+  windows_ = connectWhile<void(GListModel*, guint, guint, guint)>(
+      gtk_window_get_toplevels(), "items-changed",
+      [this](GListModel* all, guint first, guint, guint added) {
+        for (guint at = first; at < first + added; ++at) {
+          const auto window = Ref<GObject>::adopt(G_OBJECT(g_list_model_get_item(all, at)));
+          connect<void(GObject*, GParamSpec*)>(window.get(), "notify::is-active",
+                                               [this](auto*, auto*) { noteActivity(); });
+        }
+      });
 
   const auto quitAction = Ref<GSimpleAction>::adopt(g_simple_action_new("quit", nullptr));
   connect<void(GSimpleAction*, GVariant*)>(quitAction.get(), "activate", [this](auto*, auto*) { quit(); });
@@ -143,10 +149,11 @@ void DesktopApp::noteActivity() {
   // While the focus moves between our own windows, neither is active for a moment.
   post([this] {
     bool active = false;
-    for (GList* item = gtk_application_get_windows(application_.get()); item; item = item->next) {
+    const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
+    for (GList* item = windows.get(); item; item = item->next) {
       active = active || gtk_window_is_active(GTK_WINDOW(item->data));
     }
-    if (quitting_ || std::exchange(active_, active) == active) return;
+    if (!services_ || quitting_ || std::exchange(active_, active) == active) return;
     services_->runtime.setForeground(active);
     services_->updates.setForeground(active);
     if (active) lifecycle_->requestRefresh();

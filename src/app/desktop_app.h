@@ -56,6 +56,7 @@ class DesktopApp : public PageHost {
   std::shared_ptr<DesktopRootController> root_;
   std::unique_ptr<MainWindow> window_;
   std::unique_ptr<DesktopLifecycle> lifecycle_;
+  std::unique_ptr<Connection> windows_;
   std::vector<guint> signals_;
   bool active_ = false;
   bool quitting_ = false;
