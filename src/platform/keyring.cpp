@@ -43,7 +43,8 @@ class Keyring {
   Task<> create(SecretServiceCalls::Attributes attributes, std::string label, Bytes secret) {
     if (!collection_) {
       takePrompt();
-      collection_ = co_await service_.createDefaultCollection();
+      if (!co_await service_.createDefaultCollection()) throw KeyringUnavailable();
+      collection_ = co_await service_.defaultCollection();
     }
     co_await service_.create(collection_, attributes, label, secret);
   }

@@ -19,9 +19,8 @@ using Start = std::function<void(GCancellable*, GAsyncReadyCallback, gpointer)>;
 
 // `start` may run after its caller has given up, so it holds what it uses.
 template <class T>
-Task<T> call(Clock& clock, Start start, std::function<T(GObject*, GAsyncResult*, GError**)> finish,
-             Clock::Duration limit = kAnswerLimit) {
-  co_return co_await within(clock, limit, gioCall<T>(std::move(start), std::move(finish)));
+Task<T> call(Clock& clock, Start start, std::function<T(GObject*, GAsyncResult*, GError**)> finish) {
+  co_return co_await within(clock, kAnswerLimit, gioCall<T>(std::move(start), std::move(finish)));
 }
 
 Owned<GHashTable, g_hash_table_unref> tableOf(const SecretServiceCalls::Attributes& attributes) {
@@ -37,6 +36,34 @@ Owned<SecretValue, secret_value_unref> valueOf(const Bytes& secret) {
                                                                  static_cast<gssize>(secret.size()),
                                                                  "application/octet-stream"));
 }
+
+/// A question of the service to the person. libsecret could ask it too, but never hears the end when somebody
+/// dismisses KWallet's, because it can't read that answer.
+class Prompt {
+ public:
+  Prompt(SecretService* service, const std::string& path)
+      : bus_(Ref<GDBusConnection>::keep(g_dbus_proxy_get_connection(G_DBUS_PROXY(service)))),
+        subscription_(g_dbus_connection_signal_subscribe(bus_.get(), nullptr, kInterface, "Completed",
+                                                         path.c_str(), nullptr, G_DBUS_SIGNAL_FLAGS_NONE,
+                                                         &Prompt::completed, this, nullptr)) {}
+  ~Prompt() { g_dbus_connection_signal_unsubscribe(bus_.get(), subscription_); }
+  Prompt(const Prompt&) = delete;
+
+  static constexpr auto kInterface = "org.freedesktop.Secret.Prompt";
+  /// Whether the person answered it, and did not dismiss it.
+  Task<bool> answered() const { co_return co_await answered_.wait(); }
+
+ private:
+  static void completed(GDBusConnection*, const char*, const char*, const char*, const char*,
+                        GVariant* parameters, gpointer self) {
+    const Owned<GVariant, g_variant_unref> dismissed(g_variant_get_child_value(parameters, 0));
+    static_cast<Prompt*>(self)->answered_.resolve(!g_variant_get_boolean(dismissed.get()));
+  }
+
+  Completion<bool> answered_;
+  Ref<GDBusConnection> bus_;
+  guint subscription_;
+};
 
 }  // namespace
 
@@ -122,30 +149,50 @@ Task<> SecretServiceCalls::remove(Ref<SecretItem> item) {
       });
 }
 
-Task<bool> SecretServiceCalls::unlock(Ref<GDBusProxy> object) {
-  co_return co_await call<bool>(
+Task<bool> SecretServiceCalls::ask(const char* method, std::function<GVariant*()> arguments) {
+  const auto path = co_await call<std::string>(
       clock_,
-      [service = service_, object](auto* stop, auto ready, auto data) {
-        GList only = {object.get(), nullptr, nullptr};
-        secret_service_unlock(service.get(), &only, stop, ready, data);
+      [service = service_, method, arguments](auto* stop, auto ready, auto data) {
+        g_dbus_proxy_call(G_DBUS_PROXY(service.get()), method, arguments(), G_DBUS_CALL_FLAGS_NONE, -1, stop,
+                          ready, data);
       },
-      [](auto* service, auto* result, auto** error) {
-        return secret_service_unlock_finish(SECRET_SERVICE(service), result, nullptr, error) == 1;
+      [](auto* service, auto* result, auto** error) -> std::string {
+        const Owned<GVariant, g_variant_unref> reply(
+            g_dbus_proxy_call_finish(G_DBUS_PROXY(service), result, error));
+        if (!reply) return {};
+        const Owned<GVariant, g_variant_unref> prompt(g_variant_get_child_value(reply.get(), 1));
+        return g_variant_get_string(prompt.get(), nullptr);
+      });
+  if (path == "/") co_return true;
+
+  const Prompt prompt(service_.get(), path);
+  co_await call<void>(
+      clock_,
+      [service = service_, path](auto* stop, auto ready, auto data) {
+        auto* proxy = G_DBUS_PROXY(service.get());
+        g_dbus_connection_call(g_dbus_proxy_get_connection(proxy), g_dbus_proxy_get_name(proxy), path.c_str(),
+                               Prompt::kInterface, "Prompt", g_variant_new("(s)", ""), nullptr,
+                               G_DBUS_CALL_FLAGS_NONE, -1, stop, ready, data);
       },
-      kPromptLimit);
+      [](auto* bus, auto* result, auto** error) {
+        const Owned<GVariant, g_variant_unref> reply(
+            g_dbus_connection_call_finish(G_DBUS_CONNECTION(bus), result, error));
+      });
+  co_return co_await within(clock_, kPromptLimit, prompt.answered());
 }
 
-Task<Ref<SecretCollection>> SecretServiceCalls::createDefaultCollection() {
-  co_return co_await call<Ref<SecretCollection>>(
-      clock_,
-      [service = service_](auto* stop, auto ready, auto data) {
-        secret_collection_create(service.get(), "Default keyring", SECRET_COLLECTION_DEFAULT,
-                                 SECRET_COLLECTION_CREATE_NONE, stop, ready, data);
-      },
-      [](auto*, auto* result, auto** error) {
-        return Ref<SecretCollection>::adopt(secret_collection_create_finish(result, error));
-      },
-      kPromptLimit);
+Task<bool> SecretServiceCalls::unlock(Ref<GDBusProxy> object) {
+  co_return co_await ask("Unlock", [object] {
+    const char* const objects[] = {g_dbus_proxy_get_object_path(object.get()), nullptr};
+    return g_variant_new("(^ao)", objects);
+  });
+}
+
+Task<bool> SecretServiceCalls::createDefaultCollection() {
+  co_return co_await ask("CreateCollection", [] {
+    return g_variant_new_parsed(
+        "({'org.freedesktop.Secret.Collection.Label': <'Default keyring'>}, 'default')");
+  });
 }
 
 }  // namespace velmor

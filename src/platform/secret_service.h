@@ -2,6 +2,7 @@
 
 #include <libsecret/secret.h>
 
+#include <functional>
 #include <map>
 #include <string>
 
@@ -33,10 +34,13 @@ class SecretServiceCalls {
 
   /// Prompts. Whether the person unlocked the item or collection.
   Task<bool> unlock(Ref<GDBusProxy> object);
-  /// Prompts for the password of the new collection.
-  Task<Ref<SecretCollection>> createDefaultCollection();
+  /// Prompts for the password of the new collection. Whether the person chose one.
+  Task<bool> createDefaultCollection();
 
  private:
+  /// Calls a method that may prompt. Whether nobody dismissed that.
+  Task<bool> ask(const char* method, std::function<GVariant*()> arguments);
+
   Clock& clock_;
   Ref<SecretService> service_;
 };
