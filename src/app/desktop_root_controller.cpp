@@ -17,6 +17,9 @@ using namespace std::chrono_literals;
 constexpr std::size_t kCrashes = 3;
 constexpr auto kCrashSpan = 1min;
 
+// Longer than a keyring needs that has nothing to ask.
+constexpr auto kSilence = 3s;
+
 constexpr auto kUnexpected = "Velmor.Law could not open your workspace. Please try again.";
 
 GtkWidget* errorView(const std::string& message, std::function<void()> retry) {
@@ -44,6 +47,15 @@ GtkWidget* errorView(const std::string& message, std::function<void()> retry) {
   return box;
 }
 
+GtkWidget* keyringNote() {
+  GtkWidget* note = adw_status_page_new();
+  adw_status_page_set_icon_name(ADW_STATUS_PAGE(note), "dialog-password-symbolic");
+  adw_status_page_set_title(ADW_STATUS_PAGE(note), "Waiting for your keyring");
+  adw_status_page_set_description(ADW_STATUS_PAGE(note),
+                                  "It may be asking for a password behind this window.");
+  return note;
+}
+
 }  // namespace
 
 DesktopRootController::DesktopRootController(Collaborators with)
@@ -55,7 +67,13 @@ void DesktopRootController::start() {
   observers_.push_back(observe<AppearanceChanged>([this](const auto&) {
     if (page_) page_->applyAppearance();
   }));
+  spawn(shared_from_this(), &DesktopRootController::explainWait);
   showCurrentSession(false);
+}
+
+Task<> DesktopRootController::explainWait() {
+  co_await with_.clock.sleep(kSilence);
+  if (!filled_.settled()) adw_bin_set_child(slot_.get(), keyringNote());
 }
 
 void DesktopRootController::close() {

@@ -63,6 +63,7 @@ class DesktopRootController : public std::enable_shared_from_this<DesktopRootCon
   void signOut();
 
  private:
+  Task<> explainWait();
   Task<> follow();
   Task<> show(bool force);
   Task<> showPage(NativeAuthSessionFence::Authorization authorization);

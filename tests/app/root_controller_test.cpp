@@ -74,6 +74,20 @@ class Shell : public SessionTest, protected PageHost {
 
 }  // namespace
 
+TEST_F(Shell, ExplainsALongWaitForTheKeyring) {
+  const auto says = [&](const char* text) {
+    return findWidget(root->widget(), [&](GtkWidget* widget) {
+      return GTK_IS_LABEL(widget) && g_strcmp0(gtk_label_get_text(GTK_LABEL(widget)), text) == 0;
+    });
+  };
+  keys.hold();
+  runReady();
+  clock.turn(std::chrono::seconds(3));
+  runUntil([&] { return says("Waiting for your keyring") != nullptr; });
+  keys.release();
+  runUntil([&] { return says("Sign in to your Velmor.Law account.") != nullptr; });
+}
+
 TEST_F(Shell, ShowsNoPageOfADamagedBuildUntilItIsWholeAgain) {
   std::fstream file(build / "index.html", std::ios::in | std::ios::out);
   const char first = static_cast<char>(file.get());
