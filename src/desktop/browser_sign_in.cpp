@@ -27,10 +27,12 @@ Task<std::string> BrowserSignIn::present(Page page) {
   };
   waiting_.push_back(&waiting);
   const Listed listed{waiting_, &waiting};
+  // Only the active window may send the browser to the front, and the sheet is not active yet when it
+  // appears.
+  if (!open_(page.url)) throw std::runtime_error("no browser opens the sign-in page");
   const Sheet sheet(
       {.parent = page.parent, .title = "Sign in", .content = notice(), .width = 420, .height = 360},
       [&] { waiting.answer.fail(WebSignInClosed()); });
-  if (!open_(page.url)) throw std::runtime_error("no browser opens the sign-in page");
   co_return co_await waiting.answer.wait();
 }
 
