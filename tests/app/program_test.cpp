@@ -88,7 +88,10 @@ TEST_F(Program, StartsAnewForALaunchThatComesWhileItQuits) {
   const auto first = run();
   quit();
   tell("org.freedesktop.Application", "(@a{sv} {},)");
-  runUntil([&] { return !run().empty() && run() != first; });
+  runUntil([&] {
+    const auto now = run();
+    return !now.empty() && now != first;
+  });
   quit();
   EXPECT_EQ(exitCode(program), 0);
 }
