@@ -8,6 +8,7 @@
 #include <cstdlib>
 #include <utility>
 
+#include "app/error_view.h"
 #include "core/url.h"
 
 namespace velmor {
@@ -62,8 +63,7 @@ void DesktopApp::connectSignals() {
       });
   // Not only the application's: a sheet is none of its windows.
   windows_ = connectWhile<void(GListModel*, guint, guint, guint)>(
-      gtk_window_get_toplevels(), "items-changed",
-      [this](GListModel* all, guint first, guint, guint added) {
+      gtk_window_get_toplevels(), "items-changed", [this](GListModel* all, guint first, guint, guint added) {
         for (guint at = first; at < first + added; ++at) {
           const auto window = Ref<GObject>::adopt(G_OBJECT(g_list_model_get_item(all, at)));
           connect<void(GObject*, GParamSpec*)>(window.get(), "notify::is-active",
@@ -78,13 +78,32 @@ void DesktopApp::connectSignals() {
   gtk_application_set_accels_for_action(application, "app.quit", keys);
 }
 
-void DesktopApp::start() {
-  lock_.emplace(surroundings_.dataFolder);
-  if (!lock_->held()) {
+std::optional<std::string> DesktopApp::obstacle() {
+  try {
+    lock_.emplace(surroundings_.dataFolder);
+    if (lock_->held()) return std::nullopt;
     // Without a session bus a second launch cannot reach the first, and both would write the same files.
-    std::fputs("Velmor.Law is already running.\n", stderr);
-    std::_Exit(EXIT_FAILURE);
+    return "Velmor.Law is already running.";
+  } catch (const std::system_error& error) {
+    return "Velmor.Law cannot use its folder " + surroundings_.dataFolder.string() + ": " +
+           error.code().message() + ".";
   }
+}
+
+void DesktopApp::showObstacle(const std::string& reason) {
+  const auto retry = [this] {
+    // Not from within the signal of the window that this replaces.
+    post([this] {
+      start();
+      launched({});
+    });
+  };
+  window_ = std::make_unique<MainWindow>(application_.get(), errorView(reason, retry));
+  gtk_window_set_hide_on_close(window_->window(), FALSE);
+}
+
+void DesktopApp::start() {
+  if (const auto reason = obstacle()) return showObstacle(*reason);
   services_ = std::make_unique<Services>(surroundings_, *this);
   services_->appearance.applyToApplication();
   root_ = std::make_shared<DesktopRootController>(
@@ -123,6 +142,7 @@ void DesktopApp::launched(std::vector<std::string> addresses) {
     nextLaunch_ = std::move(addresses);
     return;
   }
+  if (!services_) return window_->present();
   const auto accepted =
       std::ranges::count_if(addresses, [this](const auto& address) { return open(address); });
   // The first launch must show itself even if its address leads nowhere.
@@ -161,6 +181,7 @@ void DesktopApp::noteActivity() {
 }
 
 void DesktopApp::quit() {
+  if (!services_) return g_application_quit(G_APPLICATION(application_.get()));
   if (std::exchange(quitting_, true)) return;
   gtk_widget_set_visible(GTK_WIDGET(window_->window()), FALSE);
   g_application_hold(G_APPLICATION(application_.get()));

@@ -41,6 +41,9 @@ class DesktopApp : public PageHost {
 
  private:
   void connectSignals();
+  /// Why the data folder can't be used, if so.
+  std::optional<std::string> obstacle();
+  void showObstacle(const std::string& reason);
   void start();
   void launched(std::vector<std::string> addresses);
   void showWindow();

@@ -1,6 +1,7 @@
 #include "platform/open_file.h"
 
 #include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -57,6 +58,12 @@ void OpenFile::write(ByteView bytes) const {
 
 void OpenFile::sync() const {
   if (::fsync(descriptor_) != 0) fail(path_);
+}
+
+bool OpenFile::lock() const {
+  if (::flock(descriptor_, LOCK_EX | LOCK_NB) == 0) return true;
+  if (errno != EWOULDBLOCK) fail(path_);
+  return false;
 }
 
 }  // namespace velmor

@@ -26,6 +26,8 @@ class OpenFile {
   void write(ByteView bytes) const;
   /// Returns when the contents are on disk.
   void sync() const;
+  /// Claims the file until it is closed. False while somebody else does.
+  bool lock() const;
 
  private:
   std::filesystem::path path_;

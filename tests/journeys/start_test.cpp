@@ -1,0 +1,29 @@
+#include "app/instance_lock.h"
+#include "journeys/journey.h"
+
+using namespace velmor;
+using namespace velmor::test;
+
+namespace {
+
+class Start : public Journey {
+ protected:
+  const std::filesystem::path folder = data.path() / "program";
+};
+
+}  // namespace
+
+TEST_F(Start, TellsWhatIsInItsWay) {
+  std::ofstream(folder).put('x');
+  start();
+  sees("Velmor.Law cannot use its folder " + folder.string() + ": File exists.");
+
+  std::filesystem::remove(folder);
+  auto other = std::make_unique<InstanceLock>(folder);
+  press("Retry");
+  sees("Velmor.Law is already running.");
+
+  other.reset();
+  press("Retry");
+  sees("Sign in to your Velmor.Law account.");
+}
