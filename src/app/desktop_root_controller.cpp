@@ -102,6 +102,7 @@ Task<> DesktopRootController::showPage(NativeAuthSessionFence::Authorization aut
                          .onOutsideLink = [this](const std::string& url) { outsideLink(url); },
                          .onCrash = [this] { pageCrashed(); }});
   setContent(page->widget());
+  gtk_widget_grab_focus(page->widget());
   page_ = std::move(page);
   co_await build;
 }

@@ -104,6 +104,7 @@ TEST_F(Shell, ShowsNoPageOfADamagedBuildUntilItIsWholeAgain) {
 TEST_F(Shell, BuildsThePageAnewForEachSession) {
   enter();
   const auto first = Ref<WebKitWebView>::keep(freshPage());
+  EXPECT_TRUE(gtk_widget_is_focus(GTK_WIDGET(first.get())));
   notify(SessionChanged{});
   for (int i = 0; i < 2; ++i) await(WebBuild::verify(build));  // Longer than a new page would take.
   EXPECT_EQ(page(), first.get());
