@@ -13,8 +13,11 @@ namespace velmor {
 namespace {
 
 bool isConnectionPage(const Url& url) {
+  const auto path = url.path().value_or("");
+  // A browser reads a backslash as a slash.
+  const bool leadsOut = path.find("/..") != std::string::npos || path.find('\\') != std::string::npos;
   return url.scheme() == "https" && url.host() == build::kServiceHost && !url.user() && !url.password() &&
-         !url.port() && url.path().value_or("").starts_with("/mobile/integrations/");
+         !url.port() && path.starts_with("/mobile/integrations/") && !leadsOut;
 }
 
 bool isOurScheme(const std::string& address) {

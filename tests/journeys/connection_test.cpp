@@ -20,8 +20,12 @@ TEST_F(Connection, ReachesThePageAsALinkOrEndsWithItsWindow) {
   begin("https://app.velmor.test/mobile/integrations/drive");
   sheet().closeSheet();
   EXPECT_EQ(answer(), "Error: The native operation could not complete.");
-  begin("https://accounts.identity.test/mobile/integrations/drive");
-  EXPECT_EQ(answer(), "Error: The request is invalid.");
+  for (const auto* other :
+       {"accounts.identity.test/mobile/integrations/drive", "app.velmor.test/mobile/integrations/%2E./other",
+        R"(app.velmor.test/mobile/integrations/..\\other)"}) {
+    begin(std::string("https://") + other);
+    EXPECT_EQ(answer(), "Error: The request is invalid.") << other;
+  }
 
   begin("https://app.velmor.test/mobile/integrations/drive");
   sheet().runInPage("Connect drive", "document.getElementById('connect').click()");
