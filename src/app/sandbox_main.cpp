@@ -11,10 +11,6 @@ namespace {
 
 constexpr auto kLongestFile = 1 << 20;
 
-std::string textFile(const std::filesystem::path& path) {
-  return std::string(velmor::textOf(velmor::readFile(path, kLongestFile)));
-}
-
 /// The folder in which the sandbox keeps its state, and this edition its own beside it.
 std::filesystem::path sandboxFolder() {
   if (const char* chosen = g_getenv("VELMOR_SANDBOX")) return chosen;
@@ -41,18 +37,14 @@ class SwitchedNetwork : public velmor::NetworkState {
 
 /// Everything outside the program is the sandbox; see sandbox/README.md.
 velmor::Surroundings sandbox(const std::filesystem::path& folder) {
-  const auto places = velmor::parseJson(textFile(folder / "sandbox.json"));
+  const auto places =
+      velmor::parseJson(velmor::textOf(velmor::readFile(folder / "sandbox.json", kLongestFile)));
   const auto proxy = places.at("proxy").get<std::string>();
-  const std::filesystem::path certificates = places.at("certificates").get<std::string>();
-  const auto certificate = [certificates](const std::string& host) {
-    const auto file = certificates / (host + ".pem");
-    return std::filesystem::exists(file) ? textFile(file) : std::string();
-  };
   return {.applicationId = "law.velmor.desktop.sandbox",
           .dataFolder = folder / "program",
           .keyringLabel = "Velmor.Law sandbox",
           .http = {.proxy = proxy, .authorities = places.at("authority").get<std::string>()},
-          .web = {.proxy = proxy, .certificate = certificate},
+          .web = {.proxy = proxy, .certificates = places.at("certificates").get<std::string>()},
           .googleInBrowser = false,
           .networkState = [folder] { return std::make_unique<SwitchedNetwork>(folder); },
           .openOutside =

@@ -17,7 +17,7 @@ Services::Services(const Surroundings& surroundings, PageHost& host)
                }),
       vault(std::make_unique<OfflineVault>(surroundings.dataFolder / "VelmorDesktopOffline.v1", accounts,
                                            clock)),
-      websiteData(preferences, surroundings.dataFolder / "profiles"),
+      websiteData(preferences, surroundings.dataFolder / "profiles", surroundings.web),
       signInWindow(surroundings.web),
       signInBrowser(surroundings.openOutside),
       identityProvider(

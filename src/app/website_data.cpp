@@ -23,6 +23,7 @@ Ref<WebKitNetworkSession> WebsiteData::of(const std::string& ownerId) {
   createPrivateFolder(data);
   const auto cache = data / "cache";
   open_ = {digest, Ref<WebKitNetworkSession>::adopt(webkit_network_session_new(data.c_str(), cache.c_str()))};
+  route_.applyTo(open_->second.get());
   return open_->second;
 }
 

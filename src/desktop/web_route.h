@@ -2,22 +2,20 @@
 
 #include <webkit/webkit.h>
 
-#include <functional>
+#include <filesystem>
 #include <string>
 
 namespace velmor {
 
-/// How web pages of outside hosts are reached. The product leaves both empty: the system's own way, and
-/// only certificates that the system trusts.
+/// How web pages reach outside hosts. As it stands: the system's own way, and only certificates that the
+/// system trusts.
 struct WebRoute {
   std::string proxy;
-  /// The one certificate, as PEM, that a host may show although nobody the system trusts has signed it;
-  /// empty for none.
-  std::function<std::string(const std::string& host)> certificate;
+  /// Folder of certificates, each in a PEM file named after the host that may show it although nobody the
+  /// system trusts has signed it.
+  std::filesystem::path certificates;
 
   void applyTo(WebKitNetworkSession* session) const;
-  /// To be called before the session first loads from the URL's host.
-  void admit(WebKitNetworkSession* session, const std::string& url) const;
 };
 
 }  // namespace velmor

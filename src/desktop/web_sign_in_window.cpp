@@ -43,7 +43,6 @@ class SignInPage {
     end(std::make_exception_ptr(std::move(failure)));
   }
 
-  const WebRoute& route_;
   WebSignIn::Page page_;
   Completion<> appeared_;
   Completion<std::string> answer_;
@@ -55,11 +54,10 @@ class SignInPage {
 };
 
 SignInPage::SignInPage(const WebRoute& route, WebSignIn::Page page)
-    : route_(route),
-      page_(std::move(page)),
+    : page_(std::move(page)),
       session_(Ref<WebKitNetworkSession>::adopt(webkit_network_session_new_ephemeral())),
       view_(makeWebView("network-session", session_.get())) {
-  route_.applyTo(session_.get());
+  route.applyTo(session_.get());
   connectSignals();
 
   GtkWidget* overlay = gtk_overlay_new();
@@ -146,7 +144,6 @@ bool SignInPage::mayGo(const std::string& url) {
     if (page_.isAnswer(url)) end(url);
     return false;
   }
-  route_.admit(session_.get(), url);
   const auto scheme = url.substr(0, url.find(':'));
   return scheme == "https" || scheme == "about" || scheme == "blob" || scheme == "data";
 }

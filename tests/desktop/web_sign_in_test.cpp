@@ -41,9 +41,7 @@ class WebSignInWindowTest : public WebSignInTest {
  protected:
   Sandbox sandbox_;
   FakeClock clock_;
-  WebSignInWindow window_{{.proxy = sandbox_.proxy,
-                           .certificate = [this](const auto& host) { return sandbox_.certificate(host); }},
-                          clock_};
+  WebSignInWindow window_{{.proxy = sandbox_.proxy, .certificates = sandbox_.certificates}, clock_};
 };
 
 }  // namespace
@@ -110,7 +108,7 @@ TEST_F(WebSignInWindowTest, SaysWhenThePageIsOutOfReach) {
 }
 
 TEST_F(WebSignInWindowTest, TrustsNoCertificateThatTheRouteDoesNotName) {
-  WebSignInWindow strict({.proxy = sandbox_.proxy, .certificate = {}});
+  WebSignInWindow strict({.proxy = sandbox_.proxy, .certificates = {}});
   EXPECT_THROW(end(present(strict, kLoginPage)), WebSignInUnreachable);
 }
 

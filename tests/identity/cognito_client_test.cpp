@@ -74,8 +74,7 @@ class CognitoClientTest : public testing::Test {
   Sandbox sandbox_;
   FakeKeyStore keys_;
   FakeClock clock_;
-  WebSignInWindow pages_{{.proxy = sandbox_.proxy,
-                          .certificate = [this](const auto& host) { return sandbox_.certificate(host); }}};
+  WebSignInWindow pages_{{.proxy = sandbox_.proxy, .certificates = sandbox_.certificates}};
   Program program_{*this};
 };
 

@@ -63,8 +63,7 @@ Journey::~Journey() {
 Surroundings Journey::surroundings() {
   auto surroundings =
       edition(data.path() / "program", {.proxy = sandbox.proxy, .authorities = sandbox.authority});
-  surroundings.web = {.proxy = sandbox.proxy,
-                      .certificate = [this](const auto& host) { return sandbox.certificate(host); }};
+  surroundings.web = {.proxy = sandbox.proxy, .certificates = sandbox.certificates};
   surroundings.googleInBrowser = googleInBrowser;
   surroundings.networkState = [this] {
     auto network = std::make_unique<NetworkState>(connected_);

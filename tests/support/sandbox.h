@@ -42,9 +42,6 @@ class Sandbox {
   }
   Sandbox(const Sandbox&) = delete;
 
-  /// The certificate that the host shows, as PEM; empty for a host outside the sandbox.
-  std::string certificate(const std::string& host) const { return read(certificates / (host + ".pem")); }
-
   /// Steers the sandbox: `ask("POST", "/failures", {{"at", "*"}, {"silence", true}})`.
   Json ask(const char* method, const std::string& path, const Json& body = nullptr) const {
     const auto session = Ref<SoupSession>::adopt(soup_session_new());

@@ -24,9 +24,7 @@ class SessionJourney : public SessionTest {
   Sandbox sandbox;
   HttpClient network{
       {.proxy = sandbox.proxy, .authorities = sandbox.authority}, HttpClient::Cookies::refused, clock};
-  WebSignInWindow pages{
-      {.proxy = sandbox.proxy, .certificate = [this](const auto& host) { return sandbox.certificate(host); }},
-      clock};
+  WebSignInWindow pages{{.proxy = sandbox.proxy, .certificates = sandbox.certificates}, clock};
   std::unique_ptr<CognitoClient> provider;
 };
 
