@@ -86,6 +86,7 @@ Task<std::string> DesktopMessageTransport::called(Request request) {
 }
 
 Task<DesktopMessageTransport::Request> DesktopMessageTransport::admitted(std::string message) {
+  const auto turn = co_await admissions_.next();
   const auto line = message.find('\n');
   if (!attached_ || line == std::string::npos) throw Refused();
   const auto page = Url::parse(std::string_view(message).substr(0, line));

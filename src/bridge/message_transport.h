@@ -10,11 +10,13 @@
 #include "core/json.h"
 #include "core/outcome.h"
 #include "core/task.h"
+#include "core/turns.h"
 
 namespace velmor {
 
 /// The one entrance for the page's requests. It admits only well-formed, allowed calls of the page it serves,
-/// for as long as the session it was made for is the current one, and answers each exactly once.
+/// for as long as the session it was made for is the current one, in the order in which they came, and
+/// answers each exactly once.
 class DesktopMessageTransport : public std::enable_shared_from_this<DesktopMessageTransport> {
  public:
   /// Serves one admitted call: plug-in, method, options.
@@ -49,6 +51,7 @@ class DesktopMessageTransport : public std::enable_shared_from_this<DesktopMessa
   const NativeAuthSessionFence::Authorization authorization_;
   const Invoke invoke_;
   bool attached_ = false;
+  Turns admissions_;
 };
 
 }  // namespace velmor

@@ -86,6 +86,19 @@ TEST_F(Page, SendsOptionsOfUpTo24MiB) {
   EXPECT_EQ(call(25165825), "Error: Unauthorized native request");
 }
 
+TEST_F(Page, IsServedInTheOrderOfItsCalls) {
+  std::vector<std::string> order;
+  world.plugins.addOthers("VelmorContent", [&](PageCall call) -> Task<Json> {
+    order.push_back(call.options.at("name"));
+    co_return Json::object();
+  });
+  world.run(R"(
+    const call = (name, text) => webkit.messageHandlers.velmorDesktop.postMessage(
+      {plugin: "VelmorContent", method: "fetchManifest", options: {name, text}});
+    await Promise.all([call("large", "x".repeat(1 << 20)), call("small", "")]);)");
+  EXPECT_EQ(order, (std::vector<std::string>{"large", "small"}));
+}
+
 TEST_F(Page, LeavesOnlyForAddressesThatAPersonFollows) {
   const auto open = [&](const std::string& url) {
     return world.call("VelmorRuntime", "openExternal", "{url: '" + url + "'}");
