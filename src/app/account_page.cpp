@@ -81,8 +81,13 @@ AccountPage::AccountPage(const Setup& setup)
           },
       .mayNavigate = [outside = setup.onOutsideLink](
                          const std::string& url, bool clicked) { return mayNavigate(url, clicked, outside); },
-      // A new document has no listeners yet: links wait until it says that it is ready.
-      .onDocument = [this] { runtime_.setReady(false); },
+      .onDocument =
+          [this] {
+            // A new document has no listeners yet: links wait until it says that it is ready.
+            runtime_.setReady(false);
+            // The page can go there because frames must, and nothing there leads back.
+            if (view_->url().starts_with("about:")) open("/");
+          },
       .onCrash =
           [this, crashed = setup.onCrash] {
             runtime_.setReady(false);

@@ -99,6 +99,13 @@ TEST_F(Page, IsServedInTheOrderOfItsCalls) {
   EXPECT_EQ(order, (std::vector<std::string>{"large", "small"}));
 }
 
+TEST_F(Page, ComesBackFromNowhere) {
+  world.run("setTimeout(() => { location = 'about:blank'; })");
+  runUntil([&] { return !world.runtime.isReady(); });
+  runUntil([&] { return world.runtime.isReady(); });
+  EXPECT_EQ(world.run("return location.href"), "capacitor://localhost/ask");
+}
+
 TEST_F(Page, LeavesOnlyForAddressesThatAPersonFollows) {
   const auto open = [&](const std::string& url) {
     return world.call("VelmorRuntime", "openExternal", "{url: '" + url + "'}");
