@@ -1,14 +1,16 @@
 #include "bridge/message_transport.h"
 
+#include <malloc.h>
+
 #include <optional>
 #include <utility>
 
 #include "bridge/gate.h"
 #include "core/auth_failure.h"
 #include "core/bound.h"
+#include "core/clock.h"
 #include "core/desktop_failure.h"
 #include "core/offline_error.h"
-#include "core/spawn.h"
 #include "core/url.h"
 #include "core/worker.h"
 
@@ -69,7 +71,19 @@ void DesktopMessageTransport::receive(std::string message, Reply reply) {
 }
 
 Task<> DesktopMessageTransport::answer(std::string message, Reply reply) {
+  const bool large = message.size() > kReadAtOnce;
   reply(co_await outcome(result(std::move(message))));
+  if (large) giveBackMemory();
+}
+
+/// The allocator would keep what large messages took. Taking it from the system again and again would make a
+/// row of them twice as slow, so this waits for their end.
+void DesktopMessageTransport::giveBackMemory() {
+  givingBack_.cancel();
+  givingBack_ = spawn([]() -> Task<> {
+    co_await Clock::system().sleep(std::chrono::seconds(1));
+    co_await onWorker([] { ::malloc_trim(0); });
+  });
 }
 
 Task<std::string> DesktopMessageTransport::result(std::string message) {

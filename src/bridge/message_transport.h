@@ -9,6 +9,7 @@
 #include "auth/session_fence.h"
 #include "core/json.h"
 #include "core/outcome.h"
+#include "core/spawn.h"
 #include "core/task.h"
 #include "core/turns.h"
 
@@ -46,12 +47,14 @@ class DesktopMessageTransport : public std::enable_shared_from_this<DesktopMessa
   Task<std::string> result(std::string message);
   Task<Request> admitted(std::string message);
   Task<std::string> called(Request request);
+  void giveBackMemory();
 
   const NativeAuthSessionFence& fence_;
   const NativeAuthSessionFence::Authorization authorization_;
   const Invoke invoke_;
   bool attached_ = false;
   Turns admissions_;
+  Running<> givingBack_;
 };
 
 }  // namespace velmor
