@@ -1,8 +1,9 @@
 // Runs in the page's own world before its scripts. It offers the page the native request channel and keeps
 // the page's listeners. Requests and answers cross to the relay as text, because structured values take
-// seconds where text takes milliseconds. `document.open()` runs this again in the same window.
+// seconds where text takes milliseconds.
 (() => {
-  if (window.__velmorDesktop) return;
+  // `document.open()` takes all listeners off the window and runs this again.
+  if (window.__velmorDesktop) return window.__velmorDesktop.hearAnswers();
 
   const waiting = new Map();
   let lastCall = 0;
@@ -15,17 +16,16 @@
       window.dispatchEvent(new CustomEvent("velmor-desktop-call", { detail: `${call} ${text}` }));
     });
 
-  const onAnswer = (kind, settle) =>
-    window.addEventListener(`velmor-desktop-${kind}`, ({ detail }) => {
-      const end = detail.indexOf(" ");
-      const call = detail.slice(0, end);
-      const pending = waiting.get(call);
-      if (!pending) return;
-      waiting.delete(call);
-      settle(pending, detail.slice(end + 1));
-    });
-  onAnswer("value", ({ resolve }, text) => resolve(JSON.parse(text)));
-  onAnswer("error", ({ reject }, text) => reject(new Error(text)));
+  const onAnswer = (settle) => ({ detail }) => {
+    const end = detail.indexOf(" ");
+    const call = detail.slice(0, end);
+    const pending = waiting.get(call);
+    if (!pending) return;
+    waiting.delete(call);
+    settle(pending, detail.slice(end + 1));
+  };
+  const onValue = onAnswer(({ resolve }, text) => resolve(JSON.parse(text)));
+  const onError = onAnswer(({ reject }, text) => reject(new Error(text)));
 
   const webkit = { messageHandlers: { velmorDesktop: { postMessage } } };
   Object.defineProperty(window, "webkit", { value: webkit, configurable: true });
@@ -38,6 +38,10 @@
   };
 
   window.__velmorDesktop = {
+    hearAnswers() {
+      window.addEventListener("velmor-desktop-value", onValue);
+      window.addEventListener("velmor-desktop-error", onError);
+    },
     /** Calls `listener(data)` for each event of the plug-in; returns a function that ends it. */
     addListener(plugin, event, listener) {
       listenersOf(plugin, event).add(listener);
@@ -61,5 +65,6 @@
       root.style.colorScheme = value === "light" || value === "dark" ? value : "light dark";
     },
   };
+  window.__velmorDesktop.hearAnswers();
   window.__velmorDesktop.applyAppearance(window.__velmorInitialAppearance ?? "system");
 })();

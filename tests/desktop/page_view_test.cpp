@@ -30,6 +30,7 @@ class View : public testing::Test {
   View() {
     adw_init();
     const auto serve = [](SchemeRequest request) {
+      if (request.url().ends_with("refused")) return request.fail("refused");
       const std::string text = request.url().ends_with("intruder") ? kIntruder : "<title>page</title><body>";
       const auto body = Ref<GInputStream>::adopt(g_memory_input_stream_new_from_data(
           g_strdup(text.c_str()), static_cast<gssize>(text.size()), g_free));
@@ -58,9 +59,17 @@ class View : public testing::Test {
   }
 
   void open(const std::string& url) {
+    awaitDocument([&] { view->load(url); });
+  }
+  void awaitDocument(const std::function<void()>& begin) {
     const int before = documents;
-    view->load(url);
+    begin();
     runUntil([&] { return documents > before && !webkit_web_view_is_loading(view->view()); });
+  }
+  /// What the native side answers, as a text.
+  std::string ask(const std::string& message) {
+    return run("return String(await webkit.messageHandlers.velmorDesktop.postMessage(" + message +
+               ").catch(String))");
   }
   std::string run(const std::string& script) { return inPage(view->widget(), script); }
 
@@ -87,12 +96,25 @@ TEST_F(View, OnlyTheTopPageOfItsOriginReachesTheNativeSide) {
             "refused,refused,refused");
   EXPECT_TRUE(messages.empty());
 
-  run("await window.webkit.messageHandlers.velmorDesktop.postMessage('mine')");
+  EXPECT_EQ(ask("'mine'"), "null");
   EXPECT_EQ(messages, (std::vector<std::string>{"capacitor://localhost/\n\"mine\""}));
 
   open("other://localhost/intruder");
   EXPECT_EQ(run("return typeof window.webkit"), "undefined");
   EXPECT_EQ(messages.size(), 1U);
+}
+
+TEST_F(View, AnswersADocumentThatWritesItselfAnew) {
+  open("capacitor://localhost/");
+  run("document.open(); document.write('<title>anew</title>'); document.close()");
+  EXPECT_EQ(ask("'mine'"), "null");
+  EXPECT_EQ(messages.size(), 1U);
+}
+
+TEST_F(View, LeavesNoRoomForEndlessMessages) {
+  open("capacitor://localhost/");
+  EXPECT_EQ(ask("'x'.repeat(26 << 20)"), "Error: Unauthorized native request");
+  EXPECT_TRUE(messages.empty());
 }
 
 TEST_F(View, ReportsThatThePageDiedAndRevivesWithTheNextLoad) {
