@@ -79,6 +79,8 @@ PageView::PageView(Setup setup)
   const auto context = contextFor(setup_);
   view_ = makeWebView("web-context", context.get(), "network-session", setup_->session.get(),
                       "user-content-manager", content_.get());
+  // A page from the cache would come back without its scripts running, so never say that it is ready.
+  webkit_settings_set_enable_page_cache(webkit_web_view_get_settings(view_.get()), FALSE);
   connectSignals();
 }
 
@@ -136,6 +138,11 @@ void PageView::connectSignals() {
      std::function<void(WebKitWebView*, WebKitLoadEvent)>([setup](auto*, WebKitLoadEvent event) {
        if (event == WEBKIT_LOAD_COMMITTED) setup->onDocument();
      }));
+
+  // In place of the library's own error page, the old page stays.
+  on(view_.get(), "load-failed",
+     std::function<gboolean(WebKitWebView*, WebKitLoadEvent, const char*, GError*)>(
+         [](auto&&...) -> gboolean { return TRUE; }));
 
   on(view_.get(), "web-process-terminated",
      std::function<void(WebKitWebView*, WebKitWebProcessTerminationReason)>(

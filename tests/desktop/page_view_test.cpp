@@ -104,6 +104,23 @@ TEST_F(View, OnlyTheTopPageOfItsOriginReachesTheNativeSide) {
   EXPECT_EQ(messages.size(), 1U);
 }
 
+TEST_F(View, KeepsThePageWhenTheNextOneIsRefused) {
+  open("capacitor://localhost/");
+  run("window.mark = 'kept'");
+  view->load("capacitor://localhost/refused");
+  runUntil([&] { return !webkit_web_view_is_loading(view->view()); });
+  EXPECT_EQ(run("return window.mark + location.pathname"), "kept/");
+  EXPECT_EQ(view->url(), "capacitor://localhost/");
+}
+
+TEST_F(View, GoesBackToAPageThatStartsAnew) {
+  open("capacitor://localhost/first");
+  run("window.mark = 'old'");
+  open("capacitor://localhost/second");
+  awaitDocument([&] { webkit_web_view_go_back(view->view()); });
+  EXPECT_EQ(run("return window.mark + location.pathname"), "undefined/first");
+}
+
 TEST_F(View, AnswersADocumentThatWritesItselfAnew) {
   open("capacitor://localhost/");
   run("document.open(); document.write('<title>anew</title>'); document.close()");
