@@ -1,5 +1,7 @@
 #include "desktop/page_view.h"
 
+#include <algorithm>
+#include <array>
 #include <exception>
 #include <utility>
 
@@ -49,6 +51,26 @@ PageView::Answer answerFor(JSCValue* message, WebKitScriptMessageReply* reply) {
     const auto value = Ref<JSCValue>::adopt(jsc_value_new_string(context.get(), outcome.value().c_str()));
     webkit_script_message_reply_return_value(kept.get(), value.get());
   };
+}
+
+/// What the view never does: opening windows of its own and saving files.
+bool isDead(WebKitContextMenuAction action) {
+  constexpr auto kDead = std::to_array<WebKitContextMenuAction>(
+      {WEBKIT_CONTEXT_MENU_ACTION_OPEN_LINK_IN_NEW_WINDOW, WEBKIT_CONTEXT_MENU_ACTION_DOWNLOAD_LINK_TO_DISK,
+       WEBKIT_CONTEXT_MENU_ACTION_OPEN_IMAGE_IN_NEW_WINDOW, WEBKIT_CONTEXT_MENU_ACTION_DOWNLOAD_IMAGE_TO_DISK,
+       WEBKIT_CONTEXT_MENU_ACTION_OPEN_FRAME_IN_NEW_WINDOW,
+       WEBKIT_CONTEXT_MENU_ACTION_OPEN_VIDEO_IN_NEW_WINDOW, WEBKIT_CONTEXT_MENU_ACTION_DOWNLOAD_VIDEO_TO_DISK,
+       WEBKIT_CONTEXT_MENU_ACTION_OPEN_AUDIO_IN_NEW_WINDOW,
+       WEBKIT_CONTEXT_MENU_ACTION_DOWNLOAD_AUDIO_TO_DISK});
+  return std::ranges::find(kDead, action) != kDead.end();
+}
+
+void leaveOutDeadItems(WebKitContextMenu* menu) {
+  const Owned<GList, g_list_free> items(g_list_copy(webkit_context_menu_get_items(menu)));
+  for (GList* each = items.get(); each; each = each->next) {
+    auto* item = WEBKIT_CONTEXT_MENU_ITEM(each->data);
+    if (isDead(webkit_context_menu_item_get_stock_action(item))) webkit_context_menu_remove(menu, item);
+  }
 }
 
 }  // namespace
@@ -143,6 +165,17 @@ void PageView::connectSignals() {
   on(view_.get(), "load-failed",
      std::function<gboolean(WebKitWebView*, WebKitLoadEvent, const char*, GError*)>(
          [](auto&&...) -> gboolean { return TRUE; }));
+
+  on(setup->session.get(), "download-started",
+     std::function<void(WebKitNetworkSession*, WebKitDownload*)>(
+         [](auto*, WebKitDownload* download) { webkit_download_cancel(download); }));
+
+  on(view_.get(), "context-menu",
+     std::function<gboolean(WebKitWebView*, WebKitContextMenu*, WebKitHitTestResult*)>(
+         [](auto*, WebKitContextMenu* menu, auto*) -> gboolean {
+           leaveOutDeadItems(menu);
+           return FALSE;
+         }));
 
   on(view_.get(), "web-process-terminated",
      std::function<void(WebKitWebView*, WebKitWebProcessTerminationReason)>(

@@ -134,6 +134,17 @@ TEST_F(View, LeavesNoRoomForEndlessMessages) {
   EXPECT_TRUE(messages.empty());
 }
 
+TEST_F(View, SavesNoFiles) {
+  open("capacitor://localhost/");
+  const auto download =
+      Ref<WebKitDownload>::adopt(webkit_web_view_download_uri(view->view(), "capacitor://localhost/file"));
+  int failure = 0;
+  connect<void(WebKitDownload*, GError*)>(download.get(), "failed",
+                                          [&](auto*, GError* error) { failure = error->code; });
+  runUntil([&] { return failure != 0; });
+  EXPECT_EQ(failure, WEBKIT_DOWNLOAD_ERROR_CANCELLED_BY_USER);
+}
+
 TEST_F(View, ReportsThatThePageDiedAndRevivesWithTheNextLoad) {
   open("capacitor://localhost/");
   webkit_web_view_terminate_web_process(view->view());
