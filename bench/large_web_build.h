@@ -6,6 +6,7 @@
 #include <map>
 #include <string>
 
+#include "places.h"
 #include "platform/gio.h"
 #include "support/temporary_folder.h"
 

@@ -4,6 +4,7 @@
 #include "app/services.h"
 #include "bench/large_web_build.h"
 #include "bench/measure.h"
+#include "places.h"
 #include "support/loop.h"
 #include "support/private_keyring.h"
 #include "support/sandbox.h"

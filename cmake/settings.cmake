@@ -11,3 +11,10 @@ set(VELMOR_BUILD_NUMBER "1" CACHE STRING "Number of this build, growing with eve
 configure_file(cmake/build_settings.h.in ${PROJECT_BINARY_DIR}/settings/core/build_settings.h @ONLY)
 add_library(velmor-settings INTERFACE)
 target_include_directories(velmor-settings INTERFACE ${PROJECT_BINARY_DIR}/settings)
+
+# Where tests and measurements find the checkout and its build. Only who includes it is compiled anew elsewhere.
+file(CONFIGURE OUTPUT ${PROJECT_BINARY_DIR}/settings/places.h CONTENT
+"#pragma once
+#define VELMOR_SOURCE \"@PROJECT_SOURCE_DIR@\"
+#define VELMOR_BUILD \"@PROJECT_BINARY_DIR@\"
+" @ONLY)

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 #include <signal.h>
 
+#include "places.h"
 #include "platform/gio.h"
 #include "support/loop.h"
 #include "support/temporary_folder.h"

@@ -7,6 +7,7 @@
 #include "identity/cognito_auth_client.h"
 #include "identity/identity_error.h"
 #include "identity/ui_error.h"
+#include "places.h"
 #include "platform/files.h"
 #include "support/fake_clock.h"
 #include "support/fake_key_store.h"

@@ -7,6 +7,7 @@
 
 #include "core/dates.h"
 #include "core/json.h"
+#include "places.h"
 
 using namespace velmor;
 

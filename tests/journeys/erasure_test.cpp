@@ -2,6 +2,7 @@
 
 #include "auth/billing_failure.h"
 #include "journeys/journey.h"
+#include "places.h"
 #include "support/loop.h"
 #include "vault/vault_driver.h"
 

@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <string>
 
+#include "places.h"
 #include "platform/gobject.h"
 #include "support/loop.h"
 

@@ -12,6 +12,7 @@
 #include <thread>
 
 #include "core/json.h"
+#include "places.h"
 #include "platform/gobject.h"
 #include "support/temporary_folder.h"
 

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "places.h"
 #include "platform/gio.h"
 #include "support/bus.h"
 #include "support/loop.h"

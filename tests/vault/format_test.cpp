@@ -1,3 +1,4 @@
+#include "places.h"
 #include "vault/vault_fixture.h"
 
 using namespace velmor;

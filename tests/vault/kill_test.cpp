@@ -6,6 +6,7 @@
 #include <sstream>
 #include <thread>
 
+#include "places.h"
 #include "vault/vault_fixture.h"
 
 using namespace velmor;
