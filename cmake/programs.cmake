@@ -10,3 +10,8 @@ install(TARGETS velmor-law)
 # The entry also leads opened `velmorlaw:` addresses to the program: the way back from a sign-in in the browser.
 install(FILES install/law.velmor.desktop.desktop DESTINATION share/applications)
 install(FILES install/law.velmor.desktop.svg DESTINATION share/icons/hicolor/scalable/apps)
+# Desktops look up the program for an address in a list, which packages bring up to date by themselves.
+install(CODE [[
+  if(NOT DEFINED ENV{DESTDIR})
+    execute_process(COMMAND update-desktop-database ${CMAKE_INSTALL_PREFIX}/share/applications)
+  endif()]])

@@ -28,6 +28,8 @@ DesktopApp::DesktopApp(Surroundings surroundings)
     : surroundings_(std::move(surroundings)),
       application_(Ref<GtkApplication>::adopt(GTK_APPLICATION(
           adw_application_new(surroundings_.applicationId.c_str(), G_APPLICATION_HANDLES_OPEN)))) {
+  // By this name, which all windows carry, the desktop finds their icon and title.
+  g_set_prgname(surroundings_.applicationId.c_str());
   connectSignals();
 }
 
@@ -36,6 +38,8 @@ DesktopApp::~DesktopApp() {
 }
 
 int DesktopApp::run(int count, char** arguments) {
+  // Otherwise a second launch would not pass on the desktop's leave to bring the window to the front.
+  gtk_init();
   return g_application_run(G_APPLICATION(application_.get()), count, arguments);
 }
 

@@ -7,6 +7,8 @@ namespace {
 
 constexpr int kWidth = 850;
 constexpr int kHeight = 600;
+// Part of the monitor belongs to the desktop's panels, and Wayland doesn't tell how much.
+constexpr int kPanels = 100;
 
 }  // namespace
 
@@ -35,7 +37,8 @@ void MainWindow::fillScreen() {
   if (!monitor) return;
   GdkRectangle area;
   gdk_monitor_get_geometry(monitor.get(), &area);
-  gtk_widget_set_size_request(window_.get(), std::min(kWidth, area.width), std::min(kHeight, area.height));
+  gtk_widget_set_size_request(window_.get(), std::min(kWidth, area.width - kPanels),
+                              std::min(kHeight, area.height - kPanels));
   // The size serves where no window manager maximises.
   gtk_window_set_default_size(window(), area.width, area.height);
   gtk_window_maximize(window());

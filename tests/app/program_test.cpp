@@ -26,6 +26,7 @@ class Program : public testing::Test {
     const auto launcher = Ref<GSubprocessLauncher>::adopt(g_subprocess_launcher_new(G_SUBPROCESS_FLAGS_NONE));
     g_subprocess_launcher_setenv(launcher.get(), "XDG_DATA_HOME", home.path().c_str(), TRUE);
     g_subprocess_launcher_setenv(launcher.get(), "DISPLAY", display.c_str(), TRUE);
+    g_subprocess_launcher_setenv(launcher.get(), "DESKTOP_STARTUP_ID", "from the desktop", TRUE);
     GlibCheck error;
     auto program = Ref<GSubprocess>::adopt(
         g_subprocess_launcher_spawn(launcher.get(), error, VELMOR_BUILD "/velmor-law", address, nullptr));
@@ -81,6 +82,21 @@ TEST_F(Program, RunsOnceAndQuitsWhenAsked) {
   call("law.velmor.desktop", "/law/velmor/desktop", "org.gtk.Actions", "List", nullptr);
   g_subprocess_send_signal(first.get(), SIGTERM);
   EXPECT_EQ(exitCode(first), 0);
+}
+
+TEST_F(Program, PassesOnTheDesktopsLeaveToComeForward) {
+  const auto running =
+      Ref<GApplication>::adopt(g_application_new("law.velmor.desktop", G_APPLICATION_DEFAULT_FLAGS));
+  static std::string leave;
+  G_APPLICATION_GET_CLASS(running.get())->before_emit = [](GApplication*, GVariant* desktop) {
+    const char* token = "";
+    g_variant_lookup(desktop, "desktop-startup-id", "&s", &token);
+    leave = token;
+  };
+  connect<void(GApplication*)>(running.get(), "activate", [](auto*) {});
+  ASSERT_TRUE(g_application_register(running.get(), nullptr, nullptr));
+  EXPECT_EQ(exitCode(launch()), 0);
+  EXPECT_EQ(leave, "from the desktop");
 }
 
 TEST_F(Program, StartsAnewForALaunchThatComesWhileItQuits) {

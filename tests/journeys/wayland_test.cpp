@@ -22,6 +22,7 @@ TEST_F(Wayland, LeadsThroughSignInASheetALinkAndTheBrowser) {
   reads("/library/running");
 
   ask("VelmorRuntime", "openIntegration", "{url: 'https://app.velmor.test/mobile/integrations/drive'}");
+  runUntil([&] { return desktop.windowsNamed("law.velmor.desktop.journey") == 2; });
   sheet().runInPage("Connect drive", "document.getElementById('connect').click()");
   reads("/integrations/completed");
 

@@ -26,6 +26,15 @@ class WaylandDesktop {
     g_unsetenv("GSK_RENDERER");
   }
 
+  /// How many windows carry the name, by which a desktop finds their icon.
+  int windowsNamed(const std::string& name) const {
+    const auto command = "sh -c 'swaymsg -s " + (folder_.path() / "sway").string() +
+                         " -t get_tree | grep -c \"app_id.*" + name + "\"'";
+    char* count = nullptr;
+    g_spawn_command_line_sync(command.c_str(), &count, nullptr, nullptr, nullptr);
+    return std::atoi(GText(count).get());
+  }
+
  private:
   static void launch(const char* program, const char* argument) {
     GlibCheck error;
