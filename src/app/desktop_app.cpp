@@ -1,6 +1,7 @@
 #include "app/desktop_app.h"
 
 #include <glib-unix.h>
+#include <sys/resource.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -21,6 +22,13 @@ constexpr auto kShortestFarewell = 600ms;
 constexpr auto kLongestFarewell = 5s;
 // While the keyring asks for its password there is nothing to show, and the window must appear all the same.
 constexpr auto kLongestBlank = 300ms;
+
+/// They would hold tokens and keys, also those of the processes started from here. A limit of 0 still leaves
+/// them to the programs that collect crashes; 1 is the system's word for none at all.
+void forbidCoreDumps() {
+  const rlimit none{.rlim_cur = 1, .rlim_max = 1};
+  setrlimit(RLIMIT_CORE, &none);
+}
 
 }  // namespace
 
@@ -44,6 +52,7 @@ int DesktopApp::run(int count, char** arguments) {
 }
 
 void DesktopApp::runProcess(int count, char** arguments) {
+  forbidCoreDumps();
   const int code = run(count, arguments);
   std::fflush(nullptr);
   if (nextLaunch_) {

@@ -2,6 +2,10 @@
 #include <gtest/gtest.h>
 #include <signal.h>
 
+#include <fstream>
+#include <regex>
+#include <sstream>
+
 #include "places.h"
 #include "platform/gio.h"
 #include "support/loop.h"
@@ -78,6 +82,11 @@ TEST_F(Program, RunsOnceAndQuitsWhenAsked) {
   const auto first = launch();
   runUntil([&] { return !run().empty(); });
   EXPECT_EQ(exitCode(launch("velmorlaw://library")), 0);
+  // A core dump would hold tokens and keys.
+  std::stringstream limits;
+  limits
+      << std::ifstream(std::string("/proc/") + g_subprocess_get_identifier(first.get()) + "/limits").rdbuf();
+  EXPECT_TRUE(std::regex_search(limits.str(), std::regex("Max core file size +1 +1 "))) << limits.str();
   // Its answer comes after it has heard of the second launch, which it would otherwise take for its next run.
   call("law.velmor.desktop", "/law/velmor/desktop", "org.gtk.Actions", "List", nullptr);
   g_subprocess_send_signal(first.get(), SIGTERM);
