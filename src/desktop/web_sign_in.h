@@ -31,6 +31,9 @@ class WebSignIn {
     Ref<GtkWindow> parent;
     /// Whether an address is the answer to this page; others are left alone and the page stays.
     std::function<bool(const std::string& address)> isAnswer;
+    /// Whether an address ends the page although anybody could have written it. It counts only in a window of
+    /// ours, where nobody but the page leads to it.
+    std::function<bool(const std::string& address)> isRefusal = [](const auto&) { return false; };
   };
 
   virtual ~WebSignIn() = default;

@@ -141,7 +141,7 @@ void SignInPage::showPlace() {
 /// Frames ask here too, and nothing tells them from the page.
 bool SignInPage::mayGo(const std::string& url) {
   if (url.starts_with("velmorlaw:")) {
-    if (page_.isAnswer(url)) end(url);
+    if (page_.isAnswer(url) || page_.isRefusal(url)) end(url);
     return false;
   }
   const auto scheme = url.substr(0, url.find(':'));

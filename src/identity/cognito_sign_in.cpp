@@ -172,9 +172,10 @@ Task<> CognitoClient::signInWithWebUI(NativeSignInProvider provider, std::option
   std::string answer;
   try {
     answer = co_await pages.present(
-        {.url = attempt.pageUrl(), .parent = parent, .isAnswer = [&attempt](const std::string& address) {
-           return attempt.isAnswer(address);
-         }});
+        {.url = attempt.pageUrl(),
+         .parent = parent,
+         .isAnswer = [&attempt](const std::string& address) { return attempt.isAnswer(address); },
+         .isRefusal = [&attempt](const std::string& address) { return attempt.isRefusal(address); }});
   } catch (const WebSignInClosed& closed) {
     throw IdentityClientError(Kind::service, closed.what(), IdentityServiceReason::userCancelled);
   } catch (const WebSignInUnreachable& unreachable) {

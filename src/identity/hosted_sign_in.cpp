@@ -95,6 +95,11 @@ bool HostedSignIn::isAnswer(const std::string& address) const {
   return leadsTo(configuration_.signInRedirect, address) && queryValue(address, "state") == state_;
 }
 
+bool HostedSignIn::isRefusal(const std::string& address) const {
+  return leadsTo(configuration_.signInRedirect, address) && queryValue(address, "error") &&
+         !queryValue(address, "state");
+}
+
 std::string HostedSignIn::tokenForm(const std::string& answer) const {
   const auto code = queryValue(answer, "code");
   if (!code) {

@@ -18,6 +18,8 @@ class HostedSignIn {
   /// Where the pages begin.
   std::string pageUrl() const;
   bool isAnswer(const std::string& address) const;
+  /// Whether the pages gave up without saying which attempt they mean.
+  bool isRefusal(const std::string& address) const;
 
   /// The form that fetches the tokens for an answer, at `tokenUrl`. Throws `IdentityClientError` when the
   /// answer is a refusal.

@@ -333,6 +333,10 @@ TEST_F(CognitoClientTest, SignsInOnTheProvidersOwnPages) {
   parent.runInPage("Sign in with Google", "document.getElementById('cancel').click()");
   EXPECT_EQ(end(declined), "UserCancelledException");
 
+  const auto refused = open(google);
+  parent.runInPage("Sign in with Google", "location = 'velmorlaw://callback?error=access_denied'");
+  EXPECT_EQ(end(refused), "UserCancelledException");
+
   const auto done = open(google);
   parent.runInPage("Sign in with Google", "document.getElementById('continue').click()");
   EXPECT_EQ(end(done), "");
