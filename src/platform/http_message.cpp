@@ -7,9 +7,11 @@ namespace velmor {
 namespace {
 
 constexpr int kMostInterimAnswers = 20;
+constexpr auto kNewConnection = "velmor-new-connection";
 
-void prepareTls(SoupMessage*, GSocketClientEvent event, GIOStream* connection) {
+void prepareTls(SoupMessage* message, GSocketClientEvent event, GIOStream* connection) {
   if (event != G_SOCKET_CLIENT_TLS_HANDSHAKING) return;
+  g_object_set_data(G_OBJECT(message), kNewConnection, message);
   GTlsConnection* const tls = G_TLS_CONNECTION(connection);
   // Over HTTP/2 the library reads on while nobody takes the data, and never leaves a connection that died.
   std::array<const char*, 2> protocols = {"http/1.1", nullptr};
@@ -31,7 +33,6 @@ void limitInterimAnswers(SoupMessage* message, const Ref<GCancellable>& stop) {
 Ref<SoupMessage> newMessage(const HttpRequest& request, GCancellable* stop) {
   auto message = Ref<SoupMessage>::adopt(soup_message_new(request.method.c_str(), request.url.c_str()));
   if (!message) throw HttpFailure(HttpFailure::Kind::connection);
-  soup_message_add_flags(message.get(), SOUP_MESSAGE_COLLECT_METRICS);
   if (!request.followsRedirects) soup_message_add_flags(message.get(), SOUP_MESSAGE_NO_REDIRECT);
   connect<void(SoupMessage*, GSocketClientEvent, GIOStream*)>(message.get(), "network-event", prepareTls);
   limitInterimAnswers(message.get(), Ref<GCancellable>::keep(stop));
@@ -50,10 +51,9 @@ Ref<SoupMessage> newMessage(const HttpRequest& request, GCancellable* stop) {
 }
 
 bool lostKeptConnection(SoupMessage* message, const GError* error) {
-  SoupMessageMetrics* const metrics = soup_message_get_metrics(message);
   return g_error_matches(error, G_TLS_ERROR, G_TLS_ERROR_EOF) &&
-         soup_message_metrics_get_connect_start(metrics) == 0 &&
-         soup_message_metrics_get_response_start(metrics) == 0;
+         !g_object_get_data(G_OBJECT(message), kNewConnection) &&
+         soup_message_get_status(message) == SOUP_STATUS_NONE;
 }
 
 }  // namespace velmor
