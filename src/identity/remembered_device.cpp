@@ -13,14 +13,13 @@ std::string itemOf(const std::string& userId) { return "device." + sha256Hex(use
 }  // namespace
 
 Task<std::optional<RememberedDevice>> RememberedDevices::find(std::string userId) {
+  const auto item = co_await outcome(keys_.load(itemOf(userId)));
+  if (!item.succeeded() || !item.value()) co_return std::nullopt;
   try {
-    if (const auto item = co_await keys_.load(itemOf(userId))) {
-      co_return fromJson<RememberedDevice>(parseJson(textOf(*item)));
-    }
-  } catch (const KeyringUnavailable&) {
+    co_return fromJson<RememberedDevice>(parseJson(textOf(*item.value())));
   } catch (const Json::exception&) {
+    co_return std::nullopt;
   }
-  co_return std::nullopt;
 }
 
 Task<> RememberedDevices::keep(std::string userId, RememberedDevice device) {
