@@ -105,26 +105,44 @@ ChunkCipher::SealedFile ChunkCipher::sealFile(const std::filesystem::path& sourc
 
 void ChunkCipher::openSealedFile(const std::filesystem::path& path, const SymmetricKey& key,
                                  const std::string& context, const Check& check, const Consumer& onChunk) {
-  const OpenFile file = openSaved(path);
-  AesGcm cipher(key);
-  RecordContext position(context);
-  const Buffer box(kLargestBox);
-  const Buffer chunk(kChunkSize);
-  const auto filled = [&](std::size_t size) { return file.read(box.first(size)) == size; };
-  require(filled(kMagic.size()) && textOf(box.first(kMagic.size())) == kMagic);
-
-  std::size_t size = 0;
+  SealedFileReader file(path, key, context);
+  ByteView plain;
   do {
     run(check);
-    require(filled(kLength));
-    const auto length = lengthIn(box.first(kLength));
-    require(length >= AesGcm::kOverhead && length <= kLargestBox && filled(length));
-    size = length - AesGcm::kOverhead;
-    const auto plain = chunk.first(size);
-    require(cipher.open(box.first(length), viewOf(position.next()), plain));
+    plain = file.next();
     onChunk(plain);
-  } while (size > 0);
-  require(file.read(box.first(1)) == 0);
+  } while (!plain.empty());
+}
+
+struct SealedFileReader::State {
+  OpenFile file;
+  AesGcm cipher;
+  RecordContext position;
+  Buffer box{kLargestBox};
+  Buffer chunk{ChunkCipher::kChunkSize};
+  bool ended = false;
+
+  bool filled(std::size_t size) const { return file.read(box.first(size)) == size; }
+};
+
+SealedFileReader::SealedFileReader(const std::filesystem::path& path, const SymmetricKey& key,
+                                   const std::string& context)
+    : state_(new State{openSaved(path), AesGcm(key), RecordContext(context)}) {
+  require(state_->filled(kMagic.size()) && textOf(state_->box.first(kMagic.size())) == kMagic);
+}
+
+SealedFileReader::~SealedFileReader() = default;
+
+ByteView SealedFileReader::next() {
+  if (state_->ended) return {};
+  require(state_->filled(kLength));
+  const auto length = lengthIn(state_->box.first(kLength));
+  require(length >= AesGcm::kOverhead && length <= kLargestBox && state_->filled(length));
+  const auto plain = state_->chunk.first(length - AesGcm::kOverhead);
+  require(state_->cipher.open(state_->box.first(length), viewOf(state_->position.next()), plain));
+  state_->ended = plain.empty();
+  require(!state_->ended || state_->file.read(state_->box.first(1)) == 0);
+  return plain;
 }
 
 Bytes ChunkCipher::sealText(std::string_view text, const SymmetricKey& key, const std::string& context) {

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <filesystem>
 #include <functional>
+#include <memory>
 #include <string>
 #include <string_view>
 
@@ -65,6 +66,20 @@ struct ChunkCipher {
 
  private:
   static Bytes sealText(std::string_view text, const SymmetricKey& key, const std::string& context);
+};
+
+/// Opens a sealed file as its caller asks for more. Blocks and fails as `ChunkCipher::openSealedFile`.
+class SealedFileReader {
+ public:
+  SealedFileReader(const std::filesystem::path& path, const SymmetricKey& key, const std::string& context);
+  ~SealedFileReader();
+
+  /// The plaintext that comes next, valid until the next call; empty once the file has proved to be whole.
+  ByteView next();
+
+ private:
+  struct State;
+  std::unique_ptr<State> state_;
 };
 
 }  // namespace velmor

@@ -56,7 +56,7 @@ OfflineReadableAsset OfflineVault::readableAsset(const ContentResource& resource
   if (asset == assets.end()) throw OfflineError::notFound();
   saved.accessedAt = clock_.date();
   const auto file = folder_.pathOf(account, saved.directory) / asset->sealedName();
-  if (!std::filesystem::exists(file)) throw OfflineError::corrupted();
+  if (!std::filesystem::exists(file) || damaged_.contains(file)) throw OfflineError::corrupted();
   return {account, file, *asset, assetContext(account, saved.manifest.resource, assetId)};
 }
 
