@@ -1,0 +1,48 @@
+#include "content/asset_cache.h"
+
+#include <optional>
+#include <utility>
+
+#include "vault/while_current.h"
+
+namespace velmor {
+namespace {
+
+std::optional<OfflineReadableAsset> intactCopy(OfflineVault& vault, const ContentManifest& manifest,
+                                               const std::string& assetId) {
+  try {
+    return vault.cachedAsset(manifest, {.id = assetId});
+  } catch (const OfflineError& failure) {
+    if (failure.kind() != OfflineError::Kind::corrupted) throw;
+    return std::nullopt;
+  }
+}
+
+}  // namespace
+
+Task<OfflineReadableAsset> AssetCache::asset(ContentResource resource, std::string assetId,
+                                             OfflineAccount account, Fetch fetch) {
+  const ContentManifest manifest{.ownerId = account.ownerId, .resource = std::move(resource)};
+  const auto key = account.generation + OfflineVault::cacheEntryId(manifest, {.id = assetId});
+  std::erase_if(running_, [](const auto& entry) { return entry.second.ended(); });
+  auto found = running_.find(key);
+  if (found == running_.end()) {
+    const auto fetching = spawn([this, manifest, assetId, account, fetch]() -> Task<OfflineReadableAsset> {
+      co_return co_await whileCurrent(accounts_, account, obtain(manifest, assetId, account, fetch));
+    });
+    found = running_.emplace(key, fetching).first;
+  }
+  const auto shared = found->second;
+  co_return co_await shared;
+}
+
+Task<OfflineReadableAsset> AssetCache::obtain(ContentManifest manifest, std::string assetId,
+                                              OfflineAccount account, Fetch fetch) {
+  const auto copy =
+      co_await vault_.run([&](OfflineVault& vault) { return intactCopy(vault, manifest, assetId); });
+  if (copy) co_return *copy;
+  const auto fetched = co_await fetch();
+  co_return co_await intake_.storeCachedAsset(manifest, fetched.asset, fetched.file.path(), account);
+}
+
+}  // namespace velmor

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <map>
+#include <string>
+
+#include "core/spawn.h"
+#include "core/task.h"
+#include "core/worker.h"
+#include "platform/transit_file.h"
+#include "vault/vault_intake.h"
+
+namespace velmor {
+
+/// Assets that the page only looks at: fetched once and kept in the vault until their room is needed.
+class AssetCache {
+ public:
+  struct Fetched {
+    TransitFile file;
+    ContentAsset asset;  // With the type and length that it turned out to have.
+  };
+  using Fetch = AsyncFunction<Fetched()>;
+
+  AssetCache(Isolated<OfflineVault>& vault, const MobileAccountCoordinator& accounts)
+      : vault_(vault), accounts_(accounts), intake_(vault, accounts) {}
+
+  /// The copy of this revision, fetched unless an intact one is there. Callers that want the same asset share
+  /// one fetching, which ends with the account.
+  Task<OfflineReadableAsset> asset(ContentResource resource, std::string assetId, OfflineAccount account,
+                                   Fetch fetch);
+
+ private:
+  Task<OfflineReadableAsset> obtain(ContentManifest manifest, std::string assetId, OfflineAccount account,
+                                    Fetch fetch);
+
+  Isolated<OfflineVault>& vault_;
+  const MobileAccountCoordinator& accounts_;
+  VaultIntake intake_;
+  std::map<std::string, Running<OfflineReadableAsset>> running_;
+};
+
+}  // namespace velmor

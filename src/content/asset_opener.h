@@ -1,0 +1,36 @@
+#pragma once
+
+#include <gio/gio.h>
+
+#include <filesystem>
+#include <memory>
+
+#include "core/bytes.h"
+#include "core/task.h"
+#include "core/worker.h"
+#include "platform/gobject.h"
+#include "vault/offline_vault.h"
+
+namespace velmor {
+
+/// Opens stored assets, each for as long as its account is the current one. Contents without the recorded
+/// length and digest fail with `OfflineError::corrupted`, and the vault then gives that file to nobody any
+/// more.
+class AssetOpener {
+ public:
+  AssetOpener(Isolated<OfflineVault>& vault, const MobileAccountCoordinator& accounts)
+      : vault_(vault), accounts_(accounts) {}
+
+  /// The contents, decrypted as they are read. Only the end of the stream tells that they were right.
+  Ref<GInputStream> stream(const OfflineReadableAsset& asset) const;
+  Task<std::shared_ptr<const Bytes>> read(OfflineReadableAsset asset) const;
+
+ private:
+  class Reader;
+  void reportDamage(const std::filesystem::path& file) const;
+
+  Isolated<OfflineVault>& vault_;
+  const MobileAccountCoordinator& accounts_;
+};
+
+}  // namespace velmor

@@ -1,0 +1,119 @@
+#include "content/content_http.h"
+
+#include <fcntl.h>
+
+#include <algorithm>
+#include <utility>
+
+#include "content/manifest_pages.h"
+#include "core/offline_error.h"
+#include "core/record_json.h"
+#include "core/text.h"
+#include "core/worker.h"
+#include "platform/content_configuration.h"
+#include "platform/crypto.h"
+#include "platform/open_file.h"
+#include "vault/while_current.h"
+
+namespace velmor {
+namespace {
+
+constexpr std::size_t kLongestInlineText = 6'291'456;
+constexpr std::size_t kLargestInlineAsset = 4'194'304;
+
+bool refusesAccount(int status) { return status == 401 || status == 403; }
+
+Json manifestRequest(const ContentResource& resource, const std::optional<std::string>& cursor) {
+  Json body = {{"version", 1}, {"resource", encodeJSONObject(resource)}};
+  if (cursor) body["cursor"] = *cursor;
+  if (resource.orderCoverage) body["orderCoverage"] = *resource.orderCoverage;
+  return body;
+}
+
+/// Writes the body that came with the manifest.
+TransitFile inlineFile(const ContentAsset& asset, const std::filesystem::path& folder) {
+  const auto bytes =
+      asset.inlineBase64->size() <= kLongestInlineText ? fromBase64(*asset.inlineBase64) : std::nullopt;
+  if (!bytes || bytes->size() > kLargestInlineAsset ||
+      static_cast<std::int64_t>(bytes->size()) != asset.sizeBytes) {
+    throw OfflineError::invalidAsset(asset.id);
+  }
+  TransitFile file(folder, "velmor-inline-");
+  OpenFile(file.path(), O_WRONLY | O_CREAT | O_EXCL, S_IRUSR | S_IWUSR).write(*bytes);
+  return file;
+}
+
+HttpRequest assetRequest(const ContentAsset& asset) {
+  if (!asset.url) throw OfflineError::invalidAsset(asset.id);
+  HttpRequest request{.url = ContentHTTPConfiguration::load().approvedAssetURL(*asset.url).text()};
+  for (const auto& [name, value] : asset.httpHeaders.value_or(std::map<std::string, std::string>())) {
+    if (asciiLowerCased(name) != "if-match" || value.find_first_of("\r\n") != std::string::npos) {
+      throw OfflineError::invalidAsset("The manifest requested a disallowed HTTP header.");
+    }
+    request.headers.emplace_back("If-Match", value);
+  }
+  return request;
+}
+
+}  // namespace
+
+Task<std::shared_ptr<const ContentManifest>> ContentHTTP::fetchManifest(ContentResource resource,
+                                                                        OfflineAccount account) {
+  resource.validate();
+  co_return co_await whileCurrent(with_.accounts, account, fetchPages(std::move(resource), account));
+}
+
+Task<std::shared_ptr<const ContentManifest>> ContentHTTP::fetchPages(ContentResource resource,
+                                                                     OfflineAccount account) {
+  const auto pages = std::make_shared<ManifestPages>(resource, account.ownerId);
+  std::optional<std::string> cursor;
+  do {
+    const auto page = co_await post("/mobile/v1/content-manifests", manifestRequest(resource, cursor),
+                                    ManifestPages::kLargestPage, account);
+    const int status = page.response.status;
+    if (status != 200) throw OfflineError::invalidManifest("service returned " + std::to_string(status));
+    cursor = co_await onWorker([pages, file = page.file] { return pages->add(file.path()); });
+  } while (cursor);
+  co_return co_await onWorker([pages] { return pages->joined(); });
+}
+
+/// Gives an answer of any status but those that refuse the account.
+Task<Download> ContentHTTP::post(std::string path, Json body, std::uint64_t maximumBytes,
+                                 OfflineAccount account) {
+  const auto token = co_await with_.idToken();
+  with_.accounts.ensureCurrent(account);
+  auto answer = co_await with_.transport.download(
+      {.method = "POST",
+       .url = ContentHTTPConfiguration::load().apiAddress(path),
+       .headers = {{"Authorization", "Bearer " + token}, {"Content-Type", "application/json"}},
+       .body = bytesOf(body.dump())},
+      maximumBytes);
+  if (refusesAccount(answer.response.status)) throw OfflineError::unauthorized();
+  co_return answer;
+}
+
+Task<TransitFile> ContentHTTP::downloadAsset(ContentAsset asset, OfflineAccount account,
+                                             ContentDownloadTransport::Progress progress) {
+  co_return co_await whileCurrent(with_.accounts, account,
+                                  fetchAsset(std::move(asset), account, std::move(progress)));
+}
+
+Task<TransitFile> ContentHTTP::fetchAsset(ContentAsset asset, OfflineAccount account,
+                                          ContentDownloadTransport::Progress progress) {
+  if (asset.inlineBase64) {
+    co_return co_await onWorker([asset, folder = with_.transitFolder] { return inlineFile(asset, folder); });
+  }
+  const auto request = assetRequest(asset);
+  with_.accounts.ensureCurrent(account);
+  const auto size = static_cast<std::uint64_t>(asset.sizeBytes);
+  const auto answer = co_await with_.transport.download(request, size, std::move(progress));
+  if (refusesAccount(answer.response.status)) {
+    throw OfflineError::invalidAsset("Download link expired. Retry to renew it.");
+  }
+  if (answer.response.status != 200 || std::filesystem::file_size(answer.file.path()) != size) {
+    throw OfflineError::invalidAsset(asset.id);
+  }
+  co_return answer.file;
+}
+
+}  // namespace velmor

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <filesystem>
+#include <memory>
+#include <string>
+
+#include "core/task.h"
+#include "platform/bounded_download.h"
+#include "platform/transit_file.h"
+#include "vault/content_manifest.h"
+#include "vault/mobile_account_coordinator.h"
+
+namespace velmor {
+
+/// The service's content API, and the storage hosts to which it leads.
+///
+/// Each call belongs to the account it is given: when that is no longer the current one, the call is broken
+/// off and fails with `OfflineError::accountChanged`. Besides `OfflineError`, the failures of reading the
+/// session and of the network come through.
+class ContentHTTP {
+ public:
+  struct Collaborators {
+    ContentDownloadTransport& transport;
+    const MobileAccountCoordinator& accounts;
+    /// Asked anew for every request.
+    AsyncFunction<std::string()> idToken;
+    std::filesystem::path transitFolder;
+  };
+
+  explicit ContentHTTP(Collaborators with) : with_(std::move(with)) {}
+
+  /// All pages of the resource's manifest as one, checked to be whole and the owner's.
+  Task<std::shared_ptr<const ContentManifest>> fetchManifest(ContentResource resource,
+                                                             OfflineAccount account);
+
+  /// A file with exactly the asset's bytes. Their digest is not compared.
+  Task<TransitFile> downloadAsset(ContentAsset asset, OfflineAccount account,
+                                  ContentDownloadTransport::Progress progress = {});
+
+ private:
+  Task<std::shared_ptr<const ContentManifest>> fetchPages(ContentResource resource, OfflineAccount account);
+  Task<Download> post(std::string path, Json body, std::uint64_t maximumBytes, OfflineAccount account);
+  Task<TransitFile> fetchAsset(ContentAsset asset, OfflineAccount account,
+                               ContentDownloadTransport::Progress progress);
+
+  Collaborators with_;
+};
+
+}  // namespace velmor

@@ -1,0 +1,82 @@
+#include "offline/offline_runtime.h"
+
+#include <algorithm>
+#include <optional>
+#include <utility>
+
+#include "vault/while_current.h"
+
+namespace velmor {
+namespace {
+
+/// The saved copy of this revision, if it has the asset and that is intact.
+std::optional<OfflineReadableAsset> savedCopy(OfflineVault& vault, const ContentResource& resource,
+                                              const std::string& assetId) {
+  try {
+    if (vault.manifest(resource).resource.revision != resource.revision) return std::nullopt;
+    return vault.readableAsset(resource, assetId);
+  } catch (const OfflineError& failure) {
+    const auto kind = failure.kind();
+    if (kind != OfflineError::Kind::notFound && kind != OfflineError::Kind::corrupted) throw;
+    return std::nullopt;
+  }
+}
+
+}  // namespace
+
+Task<std::shared_ptr<const ContentManifest>> OfflineRuntime::fetchManifest(ContentResource resource,
+                                                                           OfflineAccount account) {
+  const auto manifest = co_await with_.http.fetchManifest(std::move(resource), account);
+  leases_.record(manifest, account.generation);
+  co_return manifest;
+}
+
+Task<std::string> OfflineRuntime::resolveSavedAsset(ContentResource resource, std::string assetId,
+                                                    OfflineAccount account) {
+  with_.accounts.ensureCurrent(account);
+  const auto saved =
+      co_await with_.vault.run([&](OfflineVault& vault) { return vault.readableAsset(resource, assetId); });
+  with_.accounts.ensureCurrent(account);
+  co_return with_.urls.url(saved);
+}
+
+Task<std::string> OfflineRuntime::resolveAsset(ContentResource resource, std::string assetId,
+                                               OfflineAccount account) {
+  with_.accounts.ensureCurrent(account);
+  const auto manifest = co_await currentManifest(resource, account);
+  if (resource.revision && resource.revision != manifest->resource.revision) {
+    throw OfflineError::invalidManifest("The content changed. Refresh this view.");
+  }
+  const auto asset = std::ranges::find(manifest->assets, assetId, &ContentAsset::id);
+  if (asset == manifest->assets.end()) throw OfflineError::notFound();
+  const auto readable = co_await latestAsset(manifest, *asset, account);
+  with_.accounts.ensureCurrent(account);
+  co_return with_.urls.url(readable);
+}
+
+Task<std::shared_ptr<const ContentManifest>> OfflineRuntime::currentManifest(ContentResource resource,
+                                                                             OfflineAccount account) {
+  if (auto leased = leases_.find(resource, account.generation)) co_return leased;
+  co_return co_await fetchManifest(std::move(resource), std::move(account));
+}
+
+Task<OfflineReadableAsset> OfflineRuntime::latestAsset(std::shared_ptr<const ContentManifest> manifest,
+                                                       ContentAsset asset, OfflineAccount account) {
+  const ContentResource& resource = manifest->resource;
+  const auto saved =
+      co_await with_.vault.run([&](OfflineVault& vault) { return savedCopy(vault, resource, asset.id); });
+  if (saved) co_return *saved;
+  co_return co_await with_.cache.asset(
+      resource, asset.id, account, [&http = with_.http, asset, account]() -> Task<AssetCache::Fetched> {
+        co_return AssetCache::Fetched{co_await http.downloadAsset(asset, account), asset};
+      });
+}
+
+Task<> OfflineRuntime::reconcileAccount() {
+  std::optional<std::string> generation;
+  attempt([&] { generation = with_.accounts.requireAccount().generation; });
+  leases_.keepOnly(generation);
+  co_await with_.vault.run([](OfflineVault& vault) { vault.closeAccount(); });
+}
+
+}  // namespace velmor

@@ -1,0 +1,90 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "content/asset_cache.h"
+#include "content/asset_opener.h"
+#include "content/content_http.h"
+#include "content/content_urls.h"
+#include "core/json.h"
+#include "support/fake_clock.h"
+#include "support/fake_key_store.h"
+#include "support/loop.h"
+#include "support/temporary_folder.h"
+#include "vault/vault_driver.h"
+
+namespace velmor::test {
+
+/// Plays the service: the test says what each request is answered.
+class ScriptedTransport : public ContentDownloadTransport {
+ public:
+  struct Answer {
+    std::string body;
+    int status = 200;
+    std::string type = "application/json";
+  };
+
+  explicit ScriptedTransport(const TemporaryFolder& folder) : folder_(folder) {}
+
+  std::function<Answer(const HttpRequest&)> answer;
+  std::vector<HttpRequest> requests;
+  /// Holds all answers back until it is resolved.
+  std::optional<Completion<>> gate;
+
+  Task<Download> download(HttpRequest request, std::uint64_t, Progress) override {
+    requests.push_back(request);
+    if (gate) co_await gate->wait();
+    const auto reply = answer(request);
+    const Download download{TransitFile(folder_.path() / "transit", "velmor-download-"),
+                            {reply.status, request.url, {{"Content-Type", reply.type}}, {}}};
+    folder_.write(download.file.path(), reply.body);
+    co_return download;
+  }
+
+ private:
+  const TemporaryFolder& folder_;
+};
+
+/// The content services for "ada", who is signed in, before a played service.
+struct ContentWorld {
+  ContentWorld() {
+    std::filesystem::create_directory(transit);
+    signIn("ada");
+  }
+  void signIn(const std::string& owner) { await(accounts.activateAccount(owner)); }
+  OfflineAccount account() const { return accounts.requireAccount(); }
+  std::string read(const std::string& url) {
+    return std::string(textOf(*await(opener.read(urls.asset(url)))));
+  }
+
+  TemporaryFolder folder;
+  const std::filesystem::path transit = folder.path() / "transit";
+  FakeClock clock;
+  FakeKeyStore keys;
+  MobileAccountCoordinator accounts{keys};
+  VaultDriver saved{folder.path() / "vault", accounts, folder.path(), clock};
+  Isolated<OfflineVault>& vault = saved.vault;
+  ScriptedTransport transport{folder};
+  ContentHTTP http{{.transport = transport,
+                    .accounts = accounts,
+                    .idToken = []() -> Task<std::string> { co_return "token"; },
+                    .transitFolder = transit}};
+  AssetOpener opener{vault, accounts};
+  AssetCache cache{vault, accounts};
+  ContentURLRegistry urls{accounts, clock};
+};
+
+/// The text of the failure that the task ends in.
+template <class T>
+std::string failureOf(Task<T> task) {
+  try {
+    (void)await(std::move(task));
+    return "success";
+  } catch (const std::exception& failure) {
+    return failure.what();
+  }
+}
+
+}  // namespace velmor::test

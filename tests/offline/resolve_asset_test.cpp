@@ -1,0 +1,108 @@
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "content/content_world.h"
+#include "core/record_json.h"
+#include "offline/offline_runtime.h"
+
+using namespace velmor;
+using namespace velmor::test;
+
+namespace {
+
+const ContentResource kJudgment{.kind = "judgment", .id = "J1"};
+
+class ResolvingAssets : public testing::Test, protected ContentWorld {
+ protected:
+  ResolvingAssets() {
+    transport.answer = [this](const HttpRequest& request) {
+      if (request.method == "GET") return ScriptedTransport::Answer{text, 200, "text/plain"};
+      auto manifest = manifestOf(kJudgment, text, revision);
+      manifest.assets.front().url = "https://assets.velmor.test/1";
+      return ScriptedTransport::Answer{jsonText(manifest, DateForm::iso)};
+    };
+  }
+
+  std::string resolve(ContentResource resource = kJudgment) {
+    return await(runtime.resolveAsset(std::move(resource), "page-1", account()));
+  }
+  /// Keeps the document on this device.
+  void save() { await(saved.download(manifestOf(kJudgment, text, revision), text, "manual:1")); }
+  std::size_t downloads() const {
+    return static_cast<std::size_t>(std::ranges::count(transport.requests, "GET", &HttpRequest::method));
+  }
+  /// Flips one bit near the end of the file behind the address.
+  void damage(const std::string& url) const {
+    std::fstream file(urls.asset(url).file, std::ios::in | std::ios::out | std::ios::binary);
+    file.seekg(-40, std::ios::end);
+    const int byte = file.get();
+    file.seekp(-40, std::ios::end);
+    file.put(static_cast<char>(byte ^ 1));
+  }
+
+  std::string text = "judgment";
+  std::string revision = "r1";
+  OfflineRuntime runtime{
+      {.vault = vault, .accounts = accounts, .http = http, .cache = cache, .urls = urls, .clock = clock}};
+};
+
+}  // namespace
+
+TEST_F(ResolvingAssets, DownloadsEachOnce) {
+  EXPECT_EQ(read(resolve()), "judgment");
+  EXPECT_EQ(read(resolve()), "judgment");
+  EXPECT_EQ(transport.requests.size(), 2U);
+  EXPECT_TRUE(std::filesystem::is_empty(transit));
+}
+
+TEST_F(ResolvingAssets, SharesOneDownloadAmongAllWhoWait) {
+  resolve();  // From now on the manifest is there.
+  revision = "r2";
+  text = "a new judgment";
+  clock.turn(std::chrono::minutes(1));
+  std::vector<Running<std::string>> calls;
+  for (int i = 0; i < 3; ++i) {
+    calls.push_back(spawn([this]() -> Task<std::string> {
+      co_return co_await runtime.resolveAsset(kJudgment, "page-1", account());
+    }));
+  }
+  for (const auto& call : calls) EXPECT_EQ(read(await(call)), text);
+  EXPECT_EQ(downloads(), 2U);
+}
+
+TEST_F(ResolvingAssets, TakesTheSavedCopyOfTheSameRevision) {
+  save();
+  EXPECT_EQ(read(resolve()), "judgment");
+  EXPECT_EQ(read(await(runtime.resolveSavedAsset(kJudgment, "page-1", account()))), "judgment");
+  EXPECT_EQ(downloads(), 0U);
+  revision = "r2";
+  clock.turn(std::chrono::minutes(1));
+  resolve();
+  EXPECT_EQ(downloads(), 1U);
+}
+
+TEST_F(ResolvingAssets, PassesOverCopiesThatAreDamagedOrGone) {
+  save();
+  for (std::size_t i = 0; i < 2; ++i) {
+    const auto url = resolve();
+    EXPECT_EQ(downloads(), i);
+    damage(url);
+    EXPECT_THROW(read(url), OfflineError);
+  }
+  std::filesystem::remove(urls.asset(resolve()).file);
+  EXPECT_EQ(read(resolve()), "judgment");
+  EXPECT_EQ(downloads(), 3U);
+  // Without the network nothing else is there.
+  EXPECT_THROW(await(runtime.resolveSavedAsset(kJudgment, "page-1", account())), OfflineError);
+}
+
+TEST_F(ResolvingAssets, TellsThePageWhatIsNoLongerThere) {
+  auto old = kJudgment;
+  old.revision = "r0";
+  EXPECT_EQ(failureOf(runtime.resolveAsset(old, "page-1", account())),
+            "The content manifest is incomplete: The content changed. Refresh this view.");
+  EXPECT_EQ(failureOf(runtime.resolveAsset(kJudgment, "page-2", account())), OfflineError::notFound().text());
+  EXPECT_EQ(failureOf(runtime.resolveSavedAsset(kJudgment, "page-1", account())),
+            OfflineError::notFound().text());
+}
