@@ -1,6 +1,10 @@
 # What differs between installations. The defaults lie under the reserved domain .test, so that a build
 # without settings of its own never calls a real site.
 set(VELMOR_SERVICE_HOST "app.velmor.test" CACHE STRING "Host of the service's web application")
+set(VELMOR_SERVICE_DOMAIN "velmor.test" CACHE STRING "Domain below which the service's content hosts lie")
+set(VELMOR_DOCUMENT_STORE "documents.storage.test" CACHE STRING
+  "Host that keeps the documents of cases; MobileConfiguration.json must list it too")
+set(VELMOR_RENDER_STORE "renders.storage.test" CACHE STRING "The same for documents that the service has rendered")
 set(VELMOR_RESEARCH_HOST "www.research-site.test" CACHE STRING "Host of the outside legal research website")
 set(VELMOR_IDENTITY_ENDPOINT "cognito-idp.{region}.identity.test" CACHE STRING
   "Host of the identity provider's user pools; {region} stands for the pool's region")

@@ -39,6 +39,14 @@ bool anyCodePoint(std::string_view text, Test test) {
   return false;
 }
 
+std::unique_ptr<icu::BreakIterator> characterBreaks() {
+  UErrorCode status = U_ZERO_ERROR;
+  std::unique_ptr<icu::BreakIterator> characters(
+      icu::BreakIterator::createCharacterInstance(icu::Locale::getRoot(), status));
+  require(status);
+  return characters;
+}
+
 const icu::Normalizer2& formC() {
   UErrorCode status = U_ZERO_ERROR;
   const auto* form = icu::Normalizer2::getNFCInstance(status);
@@ -53,10 +61,7 @@ bool isUtf8(std::string_view text) {
 }
 
 std::size_t characterCount(std::string_view text) {
-  UErrorCode status = U_ZERO_ERROR;
-  const std::unique_ptr<icu::BreakIterator> characters(
-      icu::BreakIterator::createCharacterInstance(icu::Locale::getRoot(), status));
-  require(status);
+  const auto characters = characterBreaks();
   const auto all = unicode(text);
   characters->setText(all);
   std::size_t count = 0;
@@ -109,6 +114,33 @@ bool matches(std::string_view text, const char* pattern) {
       icu::RegexPattern::matches(icu::UnicodeString::fromUTF8(pattern), unicode(text), place, status) != 0;
   require(status);
   return matched;
+}
+
+std::string replaced(std::string_view text, const char* pattern, const char* replacement) {
+  UErrorCode status = U_ZERO_ERROR;
+  const auto all = unicode(text);
+  icu::RegexMatcher matcher(icu::UnicodeString::fromUTF8(pattern), all, 0, status);
+  require(status);
+  const auto changed = matcher.replaceAll(icu::UnicodeString::fromUTF8(replacement), status);
+  require(status);
+  std::string result;
+  changed.toUTF8String(result);
+  return result;
+}
+
+std::string_view beginning(std::string_view text, std::size_t maximumBytes) {
+  UErrorCode status = U_ZERO_ERROR;
+  const std::unique_ptr<UText, decltype(&utext_close)> all(
+      utext_openUTF8(nullptr, text.data(), static_cast<std::int64_t>(text.size()), &status), &utext_close);
+  const auto characters = characterBreaks();
+  characters->setText(all.get(), status);
+  require(status);
+  std::size_t end = 0;
+  for (auto next = characters->next(); next != icu::BreakIterator::DONE; next = characters->next()) {
+    if (static_cast<std::size_t>(next) > maximumBytes) break;
+    end = static_cast<std::size_t>(next);
+  }
+  return text.substr(0, end);
 }
 
 std::string trimmed(std::string_view text) {

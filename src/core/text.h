@@ -25,6 +25,10 @@ std::string asciiLowerCased(std::string_view text);
 
 /// Whether the whole text matches an ICU regular expression; a line break at the end is not overlooked.
 bool matches(std::string_view text, const char* pattern);
+/// With this text in place of every match of an ICU regular expression.
+std::string replaced(std::string_view text, const char* pattern, const char* replacement);
+/// The longest beginning of whole characters that takes at most so many bytes.
+std::string_view beginning(std::string_view text, std::size_t maximumBytes);
 /// Without white space and line breaks at both ends.
 std::string trimmed(std::string_view text);
 /// The pieces between separators, empty ones included.

@@ -37,6 +37,12 @@ TEST(Text, ComposesFoldsAndTrims) {
   EXPECT_EQ(trimmed(" \n"), "");
 }
 
+TEST(Text, IsCutBetweenWholeCharacters) {
+  const std::pair<std::size_t, const char*> cases[] = {
+      {0, ""}, {1, "a"}, {3, "a"}, {4, "ae\u0301"}, {9, "ae\u0301b"}};
+  for (const auto& [bytes, start] : cases) EXPECT_EQ(beginning("ae\u0301b", bytes), start) << bytes;
+}
+
 TEST(Text, MatchesOnlyAsAWhole) {
   EXPECT_TRUE(matches("123456", "^[0-9]{6,8}$"));
   EXPECT_FALSE(matches("123456\n", "^[0-9]{6,8}$"));
