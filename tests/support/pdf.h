@@ -1,20 +1,31 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 namespace velmor::test {
 
-/// A PDF document of one page that says the text. `more` stands in its trailer.
-inline std::string pdfSaying(const std::string& text, const std::string& more = {}) {
+/// What a document has beside the usual.
+struct PdfEntries {
+  std::string page, trailer;
+  /// The first one is "6 0 R".
+  std::vector<std::string> objects;
+};
+
+/// A PDF document of one page that says the text.
+inline std::string pdfSaying(const std::string& text, const PdfEntries& more = {}) {
   const std::string drawing = "BT /F1 24 Tf 72 700 Td (" + text + ") Tj ET";
-  const std::string objects[] = {
+  std::vector<std::string> objects = {
       "<</Type /Catalog /Pages 2 0 R>>",
       "<</Type /Pages /Kids [3 0 R] /Count 1>>",
-      "<</Type /Page /Parent 2 0 R /MediaBox [0 0 595 842] /Contents 4 0 R /Resources <</Font <</F1 5 0 "
-      "R>>>>>>",
+      "<</Type /Page /Parent 2 0 R /MediaBox [0 0 595 842] /Contents 4 0 R "
+      "/Resources <</Font <</F1 5 0 R>>>> " +
+          more.page + ">>",
       "<</Length " + std::to_string(drawing.size()) + ">>\nstream\n" + drawing + "\nendstream",
       "<</Type /Font /Subtype /Type1 /BaseFont /Helvetica>>",
   };
+  objects.insert(objects.end(), more.objects.begin(), more.objects.end());
+
   std::string pdf = "%PDF-1.4\n", places = "0000000000 65535 f \n";
   int number = 0;
   for (const auto& object : objects) {
@@ -22,15 +33,16 @@ inline std::string pdfSaying(const std::string& text, const std::string& more = 
     places += place.insert(0, 10 - place.size(), '0') + " 00000 n \n";
     pdf += std::to_string(++number) + " 0 obj\n" + object + "\nendobj\n";
   }
-  return pdf + "xref\n0 6\n" + places + "trailer\n<</Size 6 /Root 1 0 R " + more + ">>\nstartxref\n" +
-         std::to_string(pdf.size()) + "\n%%EOF\n";
+  const auto size = std::to_string(objects.size() + 1);
+  return pdf + "xref\n0 " + size + "\n" + places + "trailer\n<</Size " + size + " /Root 1 0 R " +
+         more.trailer + ">>\nstartxref\n" + std::to_string(pdf.size()) + "\n%%EOF\n";
 }
 
 /// The same behind a password that nobody knows.
 inline std::string lockedPdf() {
   const std::string check(32, 'x');
-  return pdfSaying("Locked", "/ID [<00><00>] /Encrypt <</Filter /Standard /V 1 /R 2 /P -4 /O (" + check +
-                                 ") /U (" + check + ")>>");
+  return pdfSaying("Locked", {.trailer = "/ID [<00><00>] /Encrypt <</Filter /Standard /V 1 /R 2 /P -4 /O (" +
+                                         check + ") /U (" + check + ")>>"});
 }
 
 }  // namespace velmor::test

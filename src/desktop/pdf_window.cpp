@@ -1,0 +1,117 @@
+#include "desktop/pdf_window.h"
+
+#include <adwaita.h>
+
+#include <string_view>
+#include <utility>
+
+#include "desktop/page_view.h"
+#include "desktop/web_view.h"
+#include "platform/plain_stream.h"
+
+namespace velmor {
+namespace {
+
+constexpr auto kScheme = "velmor-preview";
+constexpr auto kDocument = "velmor-preview://document/";
+constexpr std::string_view kMadeByViewer = "blob:webkit-pdfjs-viewer:";
+constexpr int kWidth = 850;
+constexpr int kHeight = 900;
+
+/// A context whose private scheme gives this one document.
+Ref<WebKitWebContext> contextFor(const std::shared_ptr<const Bytes>& document) {
+  using Document = std::shared_ptr<const Bytes>;
+  auto context = Ref<WebKitWebContext>::adopt(webkit_web_context_new());
+  webkit_web_context_register_uri_scheme(
+      context.get(), kScheme,
+      [](WebKitURISchemeRequest* request, gpointer data) {
+        const auto& bytes = *static_cast<Document*>(data);
+        SchemeRequest(request).finish(plainStream(bytes), static_cast<std::int64_t>(bytes->size()),
+                                      "application/pdf", {{"Content-Type", "application/pdf"}});
+      },
+      new Document(document), [](gpointer data) { delete static_cast<Document*>(data); });
+  return context;
+}
+
+GtkWidget* newWindow(const std::string& title, GtkWidget* view) {
+  GtkWidget* column = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0);
+  gtk_box_append(GTK_BOX(column), adw_header_bar_new());
+  gtk_widget_set_size_request(view, 1, 1);
+  gtk_widget_set_vexpand(view, TRUE);
+  gtk_box_append(GTK_BOX(column), view);
+
+  GtkWidget* window = adw_window_new();
+  gtk_window_set_title(GTK_WINDOW(window), title.c_str());
+  gtk_window_set_default_size(GTK_WINDOW(window), kWidth, kHeight);
+  adw_window_set_content(ADW_WINDOW(window), column);
+  return window;
+}
+
+}  // namespace
+
+PdfWindow::PdfWindow(Setup setup)
+    : setup_(std::move(setup)),
+      session_(Ref<WebKitNetworkSession>::adopt(webkit_network_session_new_ephemeral())),
+      view_(makeWebView("web-context", contextFor(setup_.document).get(), "network-session", session_.get())),
+      window_(Ref<GtkWidget>::keep(newWindow(setup_.title, GTK_WIDGET(view_.get())))) {
+  connectSignals();
+  webkit_web_view_load_uri(view_.get(), kDocument);
+  gtk_window_present(window());
+}
+
+PdfWindow::~PdfWindow() {
+  connections_.clear();
+  if (download_) webkit_download_cancel(download_.get());
+  gtk_window_destroy(window());
+  webkit_web_view_terminate_web_process(view_.get());
+}
+
+void PdfWindow::connectSignals() {
+  using View = WebKitWebView;
+  on<gboolean(View*, WebKitPolicyDecision*, WebKitPolicyDecisionType)>(
+      view_.get(), "decide-policy",
+      [this](auto*, auto* decision, auto type) { return decide(decision, type); });
+  // A document that has something to say can do so on its pages.
+  on<gboolean(View*, WebKitScriptDialog*)>(view_.get(), "script-dialog", [](auto&&...) { return TRUE; });
+  on<void(WebKitNetworkSession*, WebKitDownload*)>(session_.get(), "download-started",
+                                                   [this](auto*, auto* begun) { download(begun); });
+  on<gboolean(GtkWindow*)>(window_.get(), "close-request", [this](auto*) {
+    setup_.onClose();
+    return TRUE;
+  });
+}
+
+gboolean PdfWindow::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) const {
+  if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE) return FALSE;
+  auto* action =
+      webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision));
+  const std::string url = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
+  if (url == kDocument) return FALSE;
+  if (url.starts_with(kMadeByViewer)) {
+    webkit_policy_decision_download(decision);
+    return TRUE;
+  }
+  if (webkit_navigation_action_get_navigation_type(action) == WEBKIT_NAVIGATION_TYPE_LINK_CLICKED) {
+    setup_.onLink(url);
+  }
+  webkit_policy_decision_ignore(decision);
+  return TRUE;
+}
+
+/// The viewer's own button would write into the person's home folder without a word.
+void PdfWindow::download(WebKitDownload* download) {
+  const std::string_view url = webkit_uri_request_get_uri(webkit_download_get_request(download));
+  if (!url.starts_with(kMadeByViewer)) return webkit_download_cancel(download);
+  download_ = Ref<WebKitDownload>::keep(download);
+  const TransitFile file(setup_.transitFolder, "velmor-share-");
+  on<gboolean(WebKitDownload*, const char*)>(download, "decide-destination", [file](auto* begun, auto*) {
+    webkit_download_set_destination(begun, file.path().c_str());
+    return TRUE;
+  });
+  on<void(WebKitDownload*)>(download, "finished", [this, file](auto*) {
+    download_ = {};
+    setup_.onSave(file);
+  });
+}
+
+}  // namespace velmor

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <webkit/webkit.h>
+
+#include <filesystem>
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "core/bytes.h"
+#include "platform/gobject.h"
+#include "platform/transit_file.h"
+
+namespace velmor {
+
+/// Shows a PDF document in a window of its own, which closes with this object. Nothing but the document loads
+/// there, and no script of it can open anything.
+class PdfWindow {
+ public:
+  struct Setup {
+    std::string title;
+    std::shared_ptr<const Bytes> document;
+    std::filesystem::path transitFolder;
+    /// The person wants to keep the document, which this file has with all that they wrote into it. It is
+    /// missing if the viewer could not write it.
+    std::function<void(const TransitFile&)> onSave;
+    /// The person followed a link.
+    std::function<void(const std::string& url)> onLink;
+    /// The person wants it gone; it stays until this object goes away.
+    std::function<void()> onClose;
+  };
+
+  explicit PdfWindow(Setup setup);
+  ~PdfWindow();
+  PdfWindow(const PdfWindow&) = delete;
+
+  GtkWindow* window() const { return GTK_WINDOW(window_.get()); }
+  WebKitWebView* view() const { return view_.get(); }
+
+ private:
+  void connectSignals();
+  gboolean decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) const;
+  void download(WebKitDownload* download);
+  template <class Signature>
+  void on(gpointer object, const char* signal, std::function<Signature> handler) {
+    connections_.push_back(connectWhile<Signature>(object, signal, std::move(handler)));
+  }
+
+  const Setup setup_;
+  Ref<WebKitNetworkSession> session_;
+  Ref<WebKitWebView> view_;
+  Ref<GtkWidget> window_;
+  Ref<WebKitDownload> download_;
+  std::vector<std::unique_ptr<Connection>> connections_;
+};
+
+}  // namespace velmor
