@@ -3,7 +3,7 @@
 from web import Reply, json_reply
 
 
-def routes(server, people, tokens):
+def routes(server, people, tokens, documents):
     failures, journal = server.failures, server.journal
 
     def add_failure(request):
@@ -25,6 +25,10 @@ def routes(server, people, tokens):
         people.erase(people.find(request.json["email"]))
         return Reply(204)
 
+    def change(request):
+        documents.change(request.json["document"])
+        return Reply(204)
+
     def done(action):
         def handler(_):
             action()
@@ -35,6 +39,7 @@ def routes(server, people, tokens):
         failures.clear()
         journal.clear()
         people.reset()
+        documents.expire_links()
 
     return {
         "GET /health": lambda _: json_reply({"ready": True, "hosts": sorted(server.hosts)}),
@@ -49,4 +54,6 @@ def routes(server, people, tokens):
         "POST /pool": configure_pool,
         "POST /sessions/end": done(tokens.end_all),
         "POST /codes/expire": done(people.expire_codes),
+        "POST /documents/change": change,
+        "POST /links/expire": done(documents.expire_links),
     }

@@ -48,8 +48,11 @@ class Failures:
         if "drop" in rule:
             raise Hangup
         if "bytes" in rule:
-            return generated(rule["bytes"], announced=rule.get("announced", True))
-        reply = json_reply(rule["body"], rule["status"]) if "body" in rule else Reply(rule["status"])
+            reply = generated(rule["bytes"], announced=rule.get("announced", True))
+            if "sent" in rule:
+                reply.pieces = cut(reply.pieces, rule["sent"])
+        else:
+            reply = json_reply(rule["body"], rule["status"]) if "body" in rule else Reply(rule["status"])
         reply.headers.update(rule.get("headers", {}))
         return reply
 
@@ -61,6 +64,15 @@ class Failures:
                 if rule["times"] <= 0:
                     self._rules.remove(rule)
             return rule
+
+
+def cut(pieces, length):
+    """So many bytes, and then the end of the connection."""
+    for piece in pieces:
+        yield piece[:length]
+        length -= len(piece)
+        if length <= 0:
+            raise Hangup
 
 
 def holds(pattern, label):

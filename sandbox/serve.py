@@ -12,8 +12,10 @@ import threading
 
 import control
 from authority import Authority
-from hosts import content_api, identity_pool, service_web
+from documents import Documents
+from hosts import content_stores, identity_pool, service_web
 from hosts.account_api import AccountApi
+from hosts.content_api import ContentApi
 from hosts.sign_in_pages import PROVIDER_HOST, SignInPages
 from hosts.user_pool import UserPool
 from people import People
@@ -61,17 +63,22 @@ def build(folder, arguments):
     with store:
         people = People(store.data, settings.user_pool)
     tokens = Tokens(folder / "tokens.key", store.data, settings)
-    hosts = build_hosts(settings, people, tokens)
+    documents = Documents(store.data)
+    hosts = build_hosts(settings, people, tokens, documents)
     server = Server(arguments.port, Authority(folder, [*hosts, "localhost"]), store, hosts)
-    server.control = control.routes(server, people, tokens)
+    server.control = control.routes(server, people, tokens, documents)
     return server
 
 
-def build_hosts(settings, people, tokens):
+def build_hosts(settings, people, tokens, documents):
     pages = SignInPages(settings, people, tokens)
+    content = ContentApi(settings, documents, tokens)
     return {
         settings.service_host: service_web.routes(),
-        settings.api_host: {**AccountApi(people, tokens).routes(), **content_api.routes()},
+        settings.api_host: {**AccountApi(people, tokens).routes(), **content.routes()},
+        settings.content_host: content_stores.content_host(documents, content.visitors),
+        settings.document_store: content_stores.object_store(documents),
+        settings.render_store: content_stores.object_store(documents),
         settings.sign_in_host: pages.routes(),
         PROVIDER_HOST: pages.provider_routes(),
         settings.user_pool_host: UserPool(settings, people, tokens, SignIns(people, tokens)).routes(),

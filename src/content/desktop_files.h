@@ -1,0 +1,49 @@
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+
+#include "content/documents.h"
+#include "core/task.h"
+#include "desktop/pdf_window.h"
+#include "vault/mobile_account_coordinator.h"
+
+namespace velmor {
+
+/// Shows documents and saves them where people want them. All of it ends with the account: open windows
+/// close, open questions fail with `OfflineError::accountChanged`, and nothing more is written. Main loop
+/// only.
+class DesktopFiles {
+ public:
+  struct Collaborators {
+    const MobileAccountCoordinator& accounts;
+    std::filesystem::path transitFolder;
+    std::function<bool(const std::string& url)> openOutside;
+  };
+
+  explicit DesktopFiles(Collaborators with) : with_(std::move(with)) {}
+
+  /// Opens a window with the document. Throws `DesktopFailure::unsupported` for anything but a PDF that
+  /// opens.
+  Task<> preview(Document document, OfflineAccount account);
+  /// Asks where to save the document, over the window, and does so. Throws `DesktopFailure::cancelled` when
+  /// the person would rather not, and `std::system_error` when it cannot be written.
+  Task<> save(Document document, Ref<GtkWindow> window, OfflineAccount account);
+
+  void closePreviews() { previews_.clear(); }
+
+ private:
+  Task<> show(Document document, OfflineAccount account);
+  Task<> askAndWrite(Document document, Ref<GtkWindow> window, OfflineAccount account);
+  Task<> saveFilledIn(TransitFile file, Document document, Ref<GtkWindow> window, OfflineAccount account);
+  void followLink(const std::string& address) const;
+
+  Collaborators with_;
+  std::map<int, std::unique_ptr<PdfWindow>> previews_;
+  int lastPreview_ = 0;
+};
+
+}  // namespace velmor

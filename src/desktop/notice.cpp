@@ -1,0 +1,14 @@
+#include "desktop/notice.h"
+
+#include <adwaita.h>
+
+namespace velmor {
+
+void showNotice(GtkWindow* over, const std::string& title, const std::string& text) {
+  auto* dialog = ADW_MESSAGE_DIALOG(adw_message_dialog_new(over, title.c_str(), text.c_str()));
+  adw_message_dialog_add_response(dialog, "close", "Close");
+  gtk_window_set_destroy_with_parent(GTK_WINDOW(dialog), TRUE);
+  gtk_window_present(GTK_WINDOW(dialog));
+}
+
+}  // namespace velmor
