@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "content/content_urls.h"
 #include "core/desktop_policy.h"
 #include "core/native_runtime.h"
 #include "core/offline_error.h"
@@ -49,7 +50,7 @@ bool mayNavigate(const std::string& address, bool clicked,
                  const std::function<void(const std::string&)>& outside) {
   const auto url = Url::parse(address);
   if (!url) return false;
-  if (DesktopPolicy::isLocalOrigin(url) || url->scheme() == "velmor-content") return true;
+  if (DesktopPolicy::isLocalOrigin(url) || url->scheme() == ContentURLRegistry::kScheme) return true;
   // Frames that the page fills itself raise the same question as the page and cannot be told from it.
   if (address == "about:blank" || address == "about:srcdoc") return true;
   if (clicked && url->scheme() == "https" && DesktopPolicy::isAllowedExternalURL(*url)) outside(address);
@@ -72,7 +73,8 @@ AccountPage::AccountPage(const Setup& setup)
                      spawn([build, &fence, authorization, request]() -> Task<> {
                        co_await serve(build, fence, authorization, request);
                      });
-                   }}},
+                   }},
+                  {ContentURLRegistry::kScheme, setup.serveContent}},
       .scripts = scriptsFor(preferences_),
       .channel = "velmorDesktop",
       .onMessage =

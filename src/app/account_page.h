@@ -25,6 +25,8 @@ class AccountPage {
     Running<std::shared_ptr<const WebBuild>> build;
     /// The owner's own website data.
     Ref<WebKitNetworkSession> session;
+    /// Answers a request for an address of `ContentURLRegistry`.
+    std::function<void(const SchemeRequest&)> serveContent;
     /// A person followed a link that leaves the page.
     std::function<void(const std::string& url)> onOutsideLink;
     std::function<void()> onCrash;

@@ -133,7 +133,8 @@ void DesktopApp::start() {
                                            .plugins = services_->plugins,
                                            .runtime = services_->runtime,
                                            .host = *this,
-                                           .clock = services_->clock});
+                                           .clock = services_->clock,
+                                           .serveContent = services_->serveContent});
   window_ = std::make_unique<MainWindow>(application_.get(), root_->widget());
   lifecycle_ =
       std::make_unique<DesktopLifecycle>(DesktopLifecycle::Collaborators{.auth = services_->auth,

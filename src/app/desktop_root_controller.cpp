@@ -99,6 +99,7 @@ Task<> DesktopRootController::showPage(NativeAuthSessionFence::Authorization aut
                          .authorization = authorization,
                          .build = build,
                          .session = with_.websiteData.of(authorization.ownerId),
+                         .serveContent = with_.serveContent,
                          .onOutsideLink = [this](const std::string& url) { outsideLink(url); },
                          .onCrash = [this] { pageCrashed(); }});
   setContent(page->widget());

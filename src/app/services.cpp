@@ -1,11 +1,14 @@
 #include "app/services.h"
 
+#include "bridge/content_plugins.h"
 #include "bridge/shell_plugins.h"
+#include "platform/transit_file.h"
 
 namespace velmor {
 
 Services::Services(const Surroundings& surroundings, PageHost& host)
-    : preferences(surroundings.dataFolder / "preferences.json"),
+    : transitFolder(emptyTransitFolder(surroundings.dataFolder / "transit")),
+      preferences(surroundings.dataFolder / "preferences.json"),
       network(surroundings.networkState()),
       http(surroundings.http),
       offlineKeys(surroundings.keyringLabel),
@@ -41,11 +44,28 @@ Services::Services(const Surroundings& surroundings, PageHost& host)
                         },
                         .eraseAccount = [this](std::string ownerId) -> Task<> {
                           co_await auth.eraseAccount(std::move(ownerId));
-                        }}) {
+                        }}),
+      content({.http = http,
+               .route = surroundings.http,
+               .vault = vault,
+               .accounts = accounts,
+               .idToken = [this]() -> Task<std::string> { co_return co_await auth.idToken(); },
+               .transitFolder = transitFolder,
+               .openOutside = surroundings.openOutside,
+               .clock = clock}),
+      offline({.vault = vault,
+               .accounts = accounts,
+               .http = content.http,
+               .cache = content.cache,
+               .urls = content.urls,
+               .clock = clock}) {
   addRuntimePlugin(plugins, runtime, host);
   addDevicePlugins(plugins, appearance, *network, host);
   addAuthPlugin(plugins, auth, signInSheet, runtime, host);
   addUpdatesPlugin(plugins, updates);
+  addContentPlugin(plugins, offline);
+  addArtifactsPlugin(plugins, content.artifacts);
+  addFilesPlugin(plugins, content, host);
 }
 
 }  // namespace velmor

@@ -11,12 +11,14 @@
 #include "auth/native_sign_in_services.h"
 #include "bridge/page_host.h"
 #include "bridge/plugins.h"
+#include "content/content_services.h"
 #include "core/native_runtime.h"
 #include "desktop/browser_sign_in.h"
 #include "desktop/desktop_preferences.h"
 #include "desktop/web_sign_in_window.h"
 #include "identity/cognito_auth_client.h"
 #include "identity/cognito_client.h"
+#include "offline/offline_runtime.h"
 #include "platform/keyring.h"
 #include "platform/preferences.h"
 #include "platform/sleep.h"
@@ -34,6 +36,7 @@ struct Services {
   Clock& clock = Clock::system();
   NativeRuntime runtime{clock};
 
+  std::filesystem::path transitFolder;
   Preferences preferences;
   std::unique_ptr<NetworkState> network;
   SleepWatch sleep{clock};
@@ -59,6 +62,12 @@ struct Services {
   NativeSignInServices signIn;
   NativeAuthenticationPresenter signInSheet{signIn};
   NativeBillingHTTP accountApi;
+
+  ContentServices content;
+  std::function<void(const SchemeRequest&)> serveContent = [this](const auto& request) {
+    content.serve(request);
+  };
+  OfflineRuntime offline;
 
   Plugins plugins;
 };

@@ -21,7 +21,7 @@ class AssetOpener::Reader {
     try {
       return checkedNext();
     } catch (const OfflineError& failure) {
-      if (failure.kind() == OfflineError::Kind::corrupted) opener_.reportDamage(asset_.file);
+      if (failure.kind() == OfflineError::Kind::corrupted) opener_.reportDamage(asset_);
       throw;
     }
   }
@@ -54,10 +54,10 @@ class AssetOpener::Reader {
   bool ended_ = false;
 };
 
-void AssetOpener::reportDamage(const std::filesystem::path& file) const {
-  post([this, file] {
-    spawn([this, file]() -> Task<> {
-      co_await vault_.run([file](OfflineVault& vault) { vault.noteDamaged(file); });
+void AssetOpener::reportDamage(const OfflineReadableAsset& asset) const {
+  post([this, asset] {
+    spawn([this, asset]() -> Task<> {
+      co_await vault_.run([asset](OfflineVault& vault) { vault.markDamaged(asset); });
     });
   });
 }

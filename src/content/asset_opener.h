@@ -2,7 +2,6 @@
 
 #include <gio/gio.h>
 
-#include <filesystem>
 #include <memory>
 
 #include "core/bytes.h"
@@ -27,7 +26,7 @@ class AssetOpener {
 
  private:
   class Reader;
-  void reportDamage(const std::filesystem::path& file) const;
+  void reportDamage(const OfflineReadableAsset& asset) const;
 
   Isolated<OfflineVault>& vault_;
   const MobileAccountCoordinator& accounts_;

@@ -24,6 +24,11 @@ std::optional<OfflineReadableAsset> savedCopy(OfflineVault& vault, const Content
 
 }  // namespace
 
+OfflineRuntime::OfflineRuntime(const Collaborators& with) : with_(with), leases_(with.clock) {
+  accountChange_ = observe<MobileAccountChanged>(
+      [this](const auto&) { spawn([this]() -> Task<> { co_await reconcileAccount(); }); });
+}
+
 Task<std::shared_ptr<const ContentManifest>> OfflineRuntime::fetchManifest(ContentResource resource,
                                                                            OfflineAccount account) {
   const auto manifest = co_await with_.http.fetchManifest(std::move(resource), account);

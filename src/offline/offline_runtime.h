@@ -7,6 +7,7 @@
 #include "content/content_http.h"
 #include "content/content_urls.h"
 #include "core/clock.h"
+#include "core/notifications.h"
 #include "core/task.h"
 #include "core/worker.h"
 #include "offline/manifest_leases.h"
@@ -27,7 +28,7 @@ class OfflineRuntime {
     Clock& clock;
   };
 
-  explicit OfflineRuntime(const Collaborators& with) : with_(with), leases_(with.clock) {}
+  explicit OfflineRuntime(const Collaborators& with);
 
   /// The resource's manifest as the service has it now.
   Task<std::shared_ptr<const ContentManifest>> fetchManifest(ContentResource resource,
@@ -40,10 +41,9 @@ class OfflineRuntime {
   /// latest.
   Task<std::string> resolveAsset(ContentResource resource, std::string assetId, OfflineAccount account);
 
+ private:
   /// Forgets what belongs to an account that is no longer the current one.
   Task<> reconcileAccount();
-
- private:
   Task<std::shared_ptr<const ContentManifest>> currentManifest(ContentResource resource,
                                                                OfflineAccount account);
   Task<OfflineReadableAsset> latestAsset(std::shared_ptr<const ContentManifest> manifest, ContentAsset asset,
@@ -51,6 +51,7 @@ class OfflineRuntime {
 
   Collaborators with_;
   ManifestLeases leases_;
+  Observer accountChange_;
 };
 
 }  // namespace velmor

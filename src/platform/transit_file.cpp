@@ -3,6 +3,7 @@
 #include <system_error>
 
 #include "core/identifiers.h"
+#include "platform/files.h"
 
 namespace velmor {
 namespace {
@@ -14,6 +15,12 @@ void removeFile(const std::filesystem::path* path) {
 }
 
 }  // namespace
+
+std::filesystem::path emptyTransitFolder(std::filesystem::path folder) {
+  Files::system().remove(folder);
+  createPrivateFolder(folder);
+  return folder;
+}
 
 TransitFile::TransitFile(const std::filesystem::path& folder, const std::string& prefix)
     : path_(new std::filesystem::path(folder / (prefix + newUuid())), removeFile) {}

@@ -6,6 +6,9 @@
 
 namespace velmor {
 
+/// A private folder for files on their way, without those that an earlier run of the program left behind.
+std::filesystem::path emptyTransitFolder(std::filesystem::path folder);
+
 /// A file on its way from one place to another, removed when nobody holds it any more. Whoever wants to
 /// keep it moves it elsewhere.
 class TransitFile {

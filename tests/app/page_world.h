@@ -5,6 +5,7 @@
 #include "app/account_page.h"
 #include "bridge/page_host.h"
 #include "bridge/shell_plugins.h"
+#include "content/content_services.h"
 #include "core/native_runtime.h"
 #include "desktop/web_sign_in_window.h"
 #include "platform/network_state.h"
@@ -44,6 +45,7 @@ class PageWorld : public PageHost {
         .authorization = *fence.authorization(),
         .build = build,
         .session = Ref<WebKitNetworkSession>::adopt(webkit_network_session_new(data.c_str(), data.c_str())),
+        .serveContent = [this](const SchemeRequest& request) { content.serve(request); },
         .onOutsideLink = [this](const std::string& url) { outside.push_back(url); },
         .onCrash = [this] { ++crashes; }});
     gtk_window_set_child(GTK_WINDOW(frame.get()), page->widget());
@@ -76,6 +78,13 @@ class PageWorld : public PageHost {
   NativeAuthSessionFence fence;
   NativeUpdates updates;
   WebSignInWindow connections;
+  HttpClient http{HttpRoute{}};
+  ContentServices content{{.http = http,
+                           .vault = vault,
+                           .accounts = accounts,
+                           .transitFolder = emptyTransitFolder(folder.path() / "transit"),
+                           .openOutside = [this](const std::string& url) { return openOutside(url); },
+                           .clock = Clock::system()}};
   Plugins plugins;
   Ref<GtkWidget> frame = Ref<GtkWidget>::keep((gtk_init(), gtk_window_new()));
   std::unique_ptr<AccountPage> page;

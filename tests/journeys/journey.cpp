@@ -135,8 +135,8 @@ GtkWidget* Journey::page() const {
   });
 }
 
-void Journey::click(const std::string& button) const {
-  inPage(page(), "[...document.querySelectorAll('button')].find((each) => each.innerText === '" + button +
+void Journey::click(const std::string& label) const {
+  inPage(page(), "[...document.querySelectorAll('button, a')].find((each) => each.innerText === '" + label +
                      "').click()");
 }
 

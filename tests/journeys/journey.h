@@ -39,12 +39,14 @@ class Journey : public testing::Test {
 
   // The same in the page, which the steps above know nothing of.
 
-  void click(const std::string& button) const;
+  /// A button or a link.
+  void click(const std::string& label) const;
   void reads(const std::string& text) const;
   /// Has the page call the program.
   void ask(const std::string& plugin, const std::string& method, const std::string& options = "{}") const;
   /// What the page got, as JSON; a failure is "Error: " and its text.
   std::string answer() const;
+  GtkWidget* page() const;
 
   void signIn(const std::string& email, const std::string& password = "Sandbox-Pass-1");
   void signOut();
@@ -66,7 +68,6 @@ class Journey : public testing::Test {
 
  private:
   Surroundings surroundings();
-  GtkWidget* page() const;
 
   bool connected_ = true;
   NetworkState* network_ = nullptr;

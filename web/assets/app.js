@@ -1,6 +1,7 @@
 import { connectAppearance } from "/assets/appearance.js";
 import { calls } from "/assets/calls.js";
 import { element } from "/assets/dom.js";
+import { documents } from "/assets/documents.js";
 import { downloads } from "/assets/downloads.js";
 import { events } from "/assets/events.js";
 import { call, listen } from "/assets/native.js";
@@ -13,7 +14,9 @@ const elsewhere = element("section", {},
   element("p", {}, "This address belongs to a page that this web build does not have: ", address));
 
 // Made once, so that answers and events stay while the person moves between pages.
-const pages = { "/ask": overview(), "/downloads": downloads(), "/calls": calls(), "/events": events() };
+const pages = {
+  "/ask": overview(), "/documents": documents(), "/downloads": downloads(), "/calls": calls(), "/events": events(),
+};
 main.append(...Object.values(pages), elsewhere);
 
 function show() {
@@ -24,6 +27,7 @@ function show() {
     if (link.pathname === location.pathname) link.setAttribute("aria-current", "page");
     else link.removeAttribute("aria-current");
   }
+  page.dispatchEvent(new Event("open"));
   document.title = `${page.querySelector("h1").textContent} – Velmor.Law`;
 }
 

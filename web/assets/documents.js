@@ -1,0 +1,84 @@
+import { element } from "/assets/dom.js";
+import { call } from "/assets/native.js";
+
+const note = element("p", {}, "Looking up the documents of your cases…");
+note.setAttribute("role", "status");
+
+/** A button whose refusal is shown at the top; closing a question is none. */
+function action(label, act) {
+  const run = async () => {
+    note.textContent = "";
+    try {
+      await act();
+    } catch (failure) {
+      if (failure.message !== "The operation was cancelled.") note.textContent = failure.message;
+    }
+  };
+  return element("button", { type: "button", onclick: run }, label);
+}
+
+/** Addresses of what the latest revision has in this role, in order. */
+async function addresses(document, role) {
+  const { resource, assets } = await call("VelmorContent", "fetchManifest", { resource: document });
+  const address = async ({ id }) => (await call("VelmorContent", "resolveAsset", { resource, assetId: id })).url;
+  return Promise.all(assets.filter((asset) => asset.role === role).map(address));
+}
+
+const original = async (resource) => ({ url: (await addresses(resource, "original"))[0] });
+const links = ({ id }) => call("VelmorArtifacts", "prime", { path: `/documents/${id}/metadata` });
+const save = (options) => call("VelmorFiles", "share", options);
+const preview = (options) => call("VelmorFiles", "preview", options);
+
+function entry(resource) {
+  const { title } = resource;
+  const pages = element("p", { className: "pages" });
+  const showPages = async () => {
+    const sources = await addresses(resource, "page");
+    pages.replaceChildren(
+      ...sources.map((src, index) => element("img", { src, alt: `${title}, page ${index + 1}` })));
+  };
+  const saveRendered = (kind) => async () =>
+    save({ url: (await links(resource)).rendered[kind], fileName: title });
+
+  return element("section", {},
+    element("h2", {}, title),
+    element("p", {},
+      action("Read", showPages),
+      action("Preview", async () => preview(await original(resource))),
+      action("Save…", async () => save(await original(resource))),
+      action("Save as PDF…", saveRendered("pdf")),
+      action("Save as DOCX…", saveRendered("docx"))),
+    pages);
+}
+
+/** A text that exists only here until the person saves it. */
+function draft() {
+  const text = element("textarea", { rows: 6, value: "# Draft\n\nTo the court:\n" });
+  text.setAttribute("aria-label", "Draft");
+  const saveDraft = async () => {
+    const bytes = new TextEncoder().encode(text.value);
+    const { principal } = await call("VelmorAuth", "getLocalSession");
+    await save({
+      dataBase64: btoa(String.fromCharCode(...bytes)),
+      mimeType: "text/markdown",
+      ownerId: principal.userId,
+      fileName: "Draft",
+    });
+  };
+  return element("section", {}, element("h2", {}, "Draft"), text, element("p", {}, action("Save draft…", saveDraft)));
+}
+
+export function documents() {
+  const list = element("div");
+  const page = element("section", {}, element("h1", {}, "Documents"), note, list, draft());
+  page.addEventListener("open", async () => {
+    try {
+      const answer = await call("VelmorArtifacts", "prime", { path: "/documents/all/metadata" });
+      note.textContent = "";
+      list.replaceChildren(...answer.documents.map(entry));
+    } catch (failure) {
+      note.textContent = failure.message;
+    }
+  });
+  return page;
+}
