@@ -20,6 +20,8 @@ GtkCssProvider* makeProvider() {
   auto* display = gdk_display_get_default();
   gtk_style_context_add_provider_for_display(display, GTK_STYLE_PROVIDER(provider),
                                              GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
+  // A text that can be copied must not look chosen as soon as its window opens.
+  g_object_set(gtk_settings_get_for_display(display), "gtk-label-select-on-focus", FALSE, nullptr);
   gtk_icon_theme_add_search_path(gtk_icon_theme_get_for_display(display), resource("icons").c_str());
   return provider;
 }

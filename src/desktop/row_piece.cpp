@@ -1,0 +1,337 @@
+#include "desktop/row_piece.h"
+
+#include <algorithm>
+#include <string>
+
+#include "core/text.h"
+
+namespace velmor {
+namespace {
+
+using enum Row::Kind;
+
+GtkWidget* widgetWithRole(GType type, GtkAccessibleRole role) {
+  return static_cast<GtkWidget*>(g_object_new(type, "accessible-role", role, nullptr));
+}
+
+void setStyle(GtkWidget* widget, const std::string& style, void (*change)(GtkWidget*, const char*)) {
+  for (const auto name : split(style, ' ')) {
+    if (!name.empty()) change(widget, std::string(name).c_str());
+  }
+}
+
+/// For a widget that can't have the focus any longer: a disabled entry would go on blinking, and GTK would
+/// move on from a removed one by itself, later.
+void takeFocusFrom(GtkWidget* widget) {
+  const bool focused = (gtk_widget_get_state_flags(widget) & GTK_STATE_FLAG_FOCUS_WITHIN) != 0;
+  if (focused) gtk_root_set_focus(gtk_widget_get_root(widget), nullptr);
+}
+
+/// What the widget is called for whoever can't see it: the row's label, or else what it shows.
+void setSpokenName(GtkWidget* widget, const Row& row, const std::string& shown) {
+  const char* name = row.label.empty() ? shown.c_str() : row.label.c_str();
+  gtk_accessible_update_property(GTK_ACCESSIBLE(widget), GTK_ACCESSIBLE_PROPERTY_LABEL, name, -1);
+}
+
+/// An icon and a text, of which either may be missing.
+class Caption {
+ public:
+  explicit Caption(GtkAccessibleRole role = GTK_ACCESSIBLE_ROLE_LABEL)
+      : text_(GTK_LABEL(widgetWithRole(GTK_TYPE_LABEL, role))) {
+    gtk_label_set_wrap(text_, TRUE);
+    gtk_label_set_wrap_mode(text_, PANGO_WRAP_WORD_CHAR);
+    gtk_label_set_xalign(text_, 0);
+    gtk_widget_set_hexpand(GTK_WIDGET(text_), TRUE);
+    gtk_box_append(GTK_BOX(box_), icon_);
+    gtk_box_append(GTK_BOX(box_), GTK_WIDGET(text_));
+  }
+
+  GtkWidget* widget() const { return box_; }
+  void show(const Row& row) const {
+    if (!row.icon.empty()) gtk_image_set_from_icon_name(GTK_IMAGE(icon_), row.icon.c_str());
+    gtk_widget_set_visible(icon_, !row.icon.empty());
+    gtk_label_set_text(text_, row.text.c_str());
+    gtk_widget_set_visible(GTK_WIDGET(text_), !row.text.empty());
+    gtk_label_set_selectable(text_, row.selectable);
+  }
+
+ private:
+  GtkWidget* box_ = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 8);
+  GtkWidget* icon_ = gtk_image_new();
+  GtkLabel* text_;
+};
+
+class TextPiece : public RowPiece {
+ public:
+  TextPiece(GtkAccessibleRole role, const Used& used) : TextPiece(Caption(role), used) {}
+
+ private:
+  TextPiece(const Caption& caption, const Used& used) : RowPiece(caption.widget(), used), caption_(caption) {}
+  void update() override { caption_.show(row()); }
+
+  Caption caption_;
+};
+
+class EntryPiece : public RowPiece {
+ public:
+  EntryPiece(GtkWidget* entry, const Used& used) : RowPiece(entry, used), entry_(GTK_EDITABLE(entry)) {
+    onUse<GtkEditable*>(entry, "changed",
+                        [this] { act(row().onText, std::string(gtk_editable_get_text(entry_))); });
+    onUse<GtkWidget*>(entry, "activate", [this] { act(row().onPress); });
+  }
+  static GtkWidget* plain() {
+    GtkWidget* entry = gtk_entry_new();
+    g_object_set(entry, "input-hints", GTK_INPUT_HINT_PRIVATE | GTK_INPUT_HINT_NO_SPELLCHECK, nullptr);
+    return entry;
+  }
+  static GtkWidget* secret() {
+    GtkWidget* entry = gtk_password_entry_new();
+    gtk_password_entry_set_show_peek_icon(GTK_PASSWORD_ENTRY(entry), TRUE);
+    return entry;
+  }
+
+ private:
+  void update() override {
+    g_object_set(widget(), "placeholder-text", row().placeholder.c_str(), nullptr);
+    setSpokenName(widget(), row(), row().placeholder);
+    if (row().text != gtk_editable_get_text(entry_)) gtk_editable_set_text(entry_, row().text.c_str());
+  }
+
+  GtkEditable* entry_;
+};
+
+class ButtonPiece : public RowPiece {
+ public:
+  ButtonPiece(GtkAccessibleRole role, const Used& used)
+      : RowPiece(widgetWithRole(GTK_TYPE_BUTTON, role), used), rows_(GTK_BOX(content_), used) {
+    GtkWidget* either = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 0);
+    for (GtkWidget* part : {caption_.widget(), content_}) {
+      gtk_box_append(GTK_BOX(either), part);
+      gtk_widget_set_hexpand(part, TRUE);
+      gtk_widget_set_valign(part, GTK_ALIGN_CENTER);
+    }
+    gtk_button_set_child(GTK_BUTTON(widget()), either);
+    gtk_widget_set_halign(caption_.widget(), GTK_ALIGN_CENTER);
+    onUse<GtkButton*>(widget(), "clicked", [this] { act(row().onPress); });
+  }
+
+ private:
+  void update() override {
+    caption_.show(row());
+    gtk_widget_set_visible(caption_.widget(), row().rows.empty());
+    gtk_widget_set_visible(content_, !row().rows.empty());
+    gtk_box_set_spacing(GTK_BOX(content_), row().spacing);
+    rows_.show(row().rows);
+    setSpokenName(widget(), row(), row().text);
+    auto* accessible = GTK_ACCESSIBLE(widget());
+    gtk_accessible_update_state(accessible, GTK_ACCESSIBLE_STATE_SELECTED, gboolean{row().on}, -1);
+    if (row().expanded) {
+      gtk_accessible_update_state(accessible, GTK_ACCESSIBLE_STATE_EXPANDED, gboolean{*row().expanded}, -1);
+    }
+  }
+
+  Caption caption_;
+  GtkWidget* content_ = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 0);
+  RowPieces rows_;
+};
+
+class TogglePiece : public RowPiece {
+ public:
+  explicit TogglePiece(const Used& used) : RowPiece(gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 12), used) {
+    for (GtkWidget* part : {caption_.widget(), switch_}) {
+      gtk_box_append(GTK_BOX(widget()), part);
+      gtk_widget_set_valign(part, GTK_ALIGN_CENTER);
+    }
+    gtk_accessible_update_relation(GTK_ACCESSIBLE(switch_), GTK_ACCESSIBLE_RELATION_LABELLED_BY,
+                                   gtk_widget_get_last_child(caption_.widget()), nullptr, -1);
+    flips_ = connectWhile<gboolean(GtkSwitch*, gboolean)>(switch_, "state-set",
+                                                          [this](auto*, gboolean) -> gboolean {
+                                                            if (showing()) return FALSE;
+                                                            flipped();
+                                                            return TRUE;
+                                                          });
+  }
+
+ private:
+  void update() override {
+    caption_.show(row());
+    gtk_switch_set_active(GTK_SWITCH(switch_), row().on);
+  }
+  void flipped() {
+    show(Row(row()));
+    act(row().onPress);
+  }
+
+  Caption caption_;
+  GtkWidget* switch_ = gtk_switch_new();
+  std::unique_ptr<Connection> flips_;
+};
+
+class ChoicePiece : public RowPiece {
+ public:
+  explicit ChoicePiece(const Used& used)
+      : RowPiece(gtk_drop_down_new(nullptr, nullptr), used), list_(GTK_DROP_DOWN(widget())) {
+    onUse<GtkDropDown*, GParamSpec*>(list_, "notify::selected", [this] {
+      act(row().onChoose, std::size_t{gtk_drop_down_get_selected(list_)});
+    });
+  }
+
+ private:
+  void update() override {
+    // A new list would close the one that a person is looking at.
+    if (options_ != row().options) {
+      options_ = row().options;
+      std::vector<const char*> texts;
+      for (const auto& option : options_) texts.push_back(option.c_str());
+      texts.push_back(nullptr);
+      const auto list = Ref<GtkStringList>::adopt(gtk_string_list_new(texts.data()));
+      gtk_drop_down_set_model(list_, G_LIST_MODEL(list.get()));
+    }
+    gtk_drop_down_set_selected(list_, static_cast<guint>(row().chosen));
+    setSpokenName(widget(), row(), row().text);
+  }
+
+  GtkDropDown* list_;
+  std::vector<std::string> options_;
+};
+
+class ProgressPiece : public RowPiece {
+ public:
+  explicit ProgressPiece(const Used& used) : RowPiece(gtk_progress_bar_new(), used) {}
+
+ private:
+  void update() override { gtk_progress_bar_set_fraction(GTK_PROGRESS_BAR(widget()), row().fraction); }
+};
+
+/// Spinners and dividers.
+class PlainPiece : public RowPiece {
+ public:
+  PlainPiece(GtkWidget* widget, const Used& used) : RowPiece(widget, used) {}
+  static GtkWidget* spinner() {
+    GtkWidget* made = gtk_spinner_new();
+    gtk_spinner_start(GTK_SPINNER(made));
+    return made;
+  }
+
+ private:
+  void update() override {}
+};
+
+class GroupPiece : public RowPiece {
+ public:
+  GroupPiece(GtkOrientation orientation, const Used& used)
+      : RowPiece(gtk_box_new(orientation, 0), used), rows_(GTK_BOX(widget()), used) {}
+
+ private:
+  void update() override {
+    gtk_box_set_spacing(GTK_BOX(widget()), row().spacing);
+    rows_.show(row().rows);
+  }
+
+  RowPieces rows_;
+};
+
+/// What doesn't grow with its column unless it is asked to.
+bool keepsWidth(const Row& row) {
+  constexpr Row::Kind kKinds[] = {button, link, choice, spinner};
+  return !row.wide && std::ranges::find(kKinds, row.kind) != std::end(kKinds);
+}
+
+}  // namespace
+
+std::unique_ptr<RowPiece> RowPiece::of(const Row& row, const Used& used) {
+  auto piece = make(row.kind, used);
+  gtk_widget_set_name(piece->widget(), row.id.c_str());
+  if (row.kind == card) gtk_widget_add_css_class(piece->widget(), "panel");
+  if (row.kind == link) gtk_widget_add_css_class(piece->widget(), "link");
+  piece->show(row);
+  return piece;
+}
+
+std::unique_ptr<RowPiece> RowPiece::make(Row::Kind kind, const Used& used) {
+  switch (kind) {
+    case text:
+      return std::make_unique<TextPiece>(GTK_ACCESSIBLE_ROLE_LABEL, used);
+    case heading:
+      return std::make_unique<TextPiece>(GTK_ACCESSIBLE_ROLE_HEADING, used);
+    case alert:
+      return std::make_unique<TextPiece>(GTK_ACCESSIBLE_ROLE_ALERT, used);
+    case entry:
+      return std::make_unique<EntryPiece>(EntryPiece::plain(), used);
+    case password:
+      return std::make_unique<EntryPiece>(EntryPiece::secret(), used);
+    case button:
+      return std::make_unique<ButtonPiece>(GTK_ACCESSIBLE_ROLE_BUTTON, used);
+    case link:
+      return std::make_unique<ButtonPiece>(GTK_ACCESSIBLE_ROLE_LINK, used);
+    case toggle:
+      return std::make_unique<TogglePiece>(used);
+    case choice:
+      return std::make_unique<ChoicePiece>(used);
+    case progress:
+      return std::make_unique<ProgressPiece>(used);
+    case spinner:
+      return std::make_unique<PlainPiece>(PlainPiece::spinner(), used);
+    case divider:
+      return std::make_unique<PlainPiece>(gtk_separator_new(GTK_ORIENTATION_HORIZONTAL), used);
+    case column:
+    case card:
+      return std::make_unique<GroupPiece>(GTK_ORIENTATION_VERTICAL, used);
+    case line:
+      return std::make_unique<GroupPiece>(GTK_ORIENTATION_HORIZONTAL, used);
+  }
+  __builtin_unreachable();
+}
+
+bool RowPiece::fits(const Row& row) const {
+  // Only a new alert is read out.
+  return row.kind == row_.kind && row.id == row_.id && (row.kind != alert || row.text == row_.text);
+}
+
+void RowPiece::show(const Row& row) {
+  GtkWidget* shown = widget();
+  if (row.style != row_.style) {
+    setStyle(shown, row_.style, gtk_widget_remove_css_class);
+    setStyle(shown, row.style, gtk_widget_add_css_class);
+  }
+  row_ = row;
+  gtk_widget_set_hexpand(shown, row.wide);
+  gtk_widget_set_halign(shown, keepsWidth(row) ? GTK_ALIGN_START : GTK_ALIGN_FILL);
+
+  showing_ = true;
+  update();
+  showing_ = false;
+  if (!row.enabled) takeFocusFrom(shown);
+  gtk_widget_set_sensitive(shown, row.enabled);
+}
+
+void RowPieces::show(const std::vector<Row>& rows) {
+  auto before = std::exchange(pieces_, {});
+  for (const Row& row : rows) {
+    const auto found = std::ranges::find_if(before, [&](const auto& piece) { return piece->fits(row); });
+    if (found == before.end()) {
+      pieces_.push_back(RowPiece::of(row, used_));
+    } else {
+      (*found)->show(row);
+      pieces_.push_back(std::move(*found));
+      before.erase(found);
+    }
+  }
+  for (const auto& gone : before) {
+    takeFocusFrom(gone->widget());
+    gtk_box_remove(box_, gone->widget());
+  }
+
+  GtkWidget* last = nullptr;
+  for (const auto& piece : pieces_) {
+    GtkWidget* widget = piece->widget();
+    if (!gtk_widget_get_parent(widget)) {
+      gtk_box_insert_child_after(box_, widget, last);
+    } else if (gtk_widget_get_prev_sibling(widget) != last) {
+      gtk_box_reorder_child_after(box_, widget, last);
+    }
+    last = widget;
+  }
+}
+
+}  // namespace velmor

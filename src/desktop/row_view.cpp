@@ -1,0 +1,82 @@
+#include "desktop/row_view.h"
+
+#include <utility>
+
+#include "desktop/row_piece.h"
+#include "desktop/style_sheet.h"
+
+namespace velmor {
+namespace {
+
+/// The focus of the widget's window.
+GtkWidget* focusAround(GtkWidget* widget) {
+  GtkRoot* window = gtk_widget_get_root(widget);
+  return window ? gtk_root_get_focus(window) : nullptr;
+}
+
+/// The focus and what is around it, up to the view; empty when it is elsewhere.
+std::vector<Ref<GtkWidget>> placeOfFocus(GtkWidget* view, GtkWidget* focus) {
+  std::vector<Ref<GtkWidget>> place;
+  if (!gtk_widget_is_ancestor(focus, view)) return place;
+  for (GtkWidget* widget = focus; widget != view; widget = gtk_widget_get_parent(widget)) {
+    place.push_back(Ref<GtkWidget>::keep(widget));
+  }
+  return place;
+}
+
+GtkWidget* firstEmptyEntry(GtkWidget* widget) {
+  if (!gtk_widget_get_mapped(widget)) return nullptr;
+  if (GTK_IS_TEXT(widget) && *gtk_editable_get_text(GTK_EDITABLE(widget)) == 0) return widget;
+  for (auto* child = gtk_widget_get_first_child(widget); child; child = gtk_widget_get_next_sibling(child)) {
+    if (auto* found = firstEmptyEntry(child)) return found;
+  }
+  return nullptr;
+}
+
+void giveFocus(GtkWidget* widget) {
+  // The caret stays where it was.
+  GTK_IS_TEXT(widget) ? gtk_text_grab_focus_without_selecting(GTK_TEXT(widget))
+                      : gtk_widget_grab_focus(widget);
+}
+
+}  // namespace
+
+RowView::RowView(std::function<Row()> screen)
+    : screen_(std::move(screen)), root_(Ref<GtkWidget>::keep(gtk_box_new(GTK_ORIENTATION_VERTICAL, 0))) {
+  useStyleSheet();
+  gtk_widget_add_css_class(root_.get(), "rows");
+  pieces_ = std::make_unique<RowPieces>(GTK_BOX(root_.get()), [this] { redraw(); });
+  draw();
+}
+
+RowView::~RowView() { drawing_.cancel(); }
+
+void RowView::redraw() {
+  if (std::exchange(waits_, true)) return;
+  drawing_ = spawn([this]() -> Task<> {
+    draw();
+    co_return;
+  });
+}
+
+void RowView::draw() {
+  waits_ = false;
+  GtkWidget* focus = focusAround(root_.get());
+  if (focus) place_ = placeOfFocus(root_.get(), focus);
+  pieces_->show({screen_()});
+  if (!focusAround(root_.get())) restoreFocus();
+}
+
+/// Back to where the person was, or else to what they are to fill in next. A disabled row may come back.
+void RowView::restoreFocus() {
+  for (const auto& widget : place_) {
+    if (!gtk_widget_is_ancestor(widget.get(), root_.get())) continue;
+    if (!gtk_widget_is_sensitive(widget.get())) return;
+    const bool remains = widget.get() == place_.front().get();
+    if (GtkWidget* next = remains ? widget.get() : firstEmptyEntry(widget.get())) giveFocus(next);
+    break;
+  }
+  place_.clear();
+}
+
+}  // namespace velmor

@@ -1,0 +1,155 @@
+#include "desktop/row_view.h"
+
+#include <adwaita.h>
+#include <gtest/gtest.h>
+
+#include "support/picture.h"
+#include "support/widgets.h"
+
+using namespace velmor;
+using namespace velmor::test;
+
+namespace {
+
+using enum Row::Kind;
+
+/// A form for a case, in a window.
+class RowViewTest : public testing::Test {
+ protected:
+  RowViewTest() {
+    makeStill();
+    adw_init();
+    window = Ref<GtkWindow>::keep(GTK_WINDOW(adw_window_new()));
+    view = std::make_unique<RowView>([this] { return screen(); });
+    gtk_widget_set_size_request(view->widget(), 480, -1);
+    adw_window_set_content(ADW_WINDOW(window.get()), view->widget());
+    gtk_window_present(window.get());
+    drawn(view->widget());
+  }
+  ~RowViewTest() override { gtk_window_destroy(window.get()); }
+
+  Row screen() {
+    std::vector<Row> rows;
+    for (const auto& above : notes) rows.push_back({.text = above});
+    rows.push_back({.kind = entry,
+                    .id = "name",
+                    .text = name,
+                    .placeholder = "Name",
+                    .onPress = [this] { heard += " return"; },
+                    .onText = [this](const auto& text) { name = text; }});
+    rows.push_back({.kind = choice,
+                    .id = "court",
+                    .options = {"Any court", "High Court", "Supreme Court"},
+                    .chosen = court,
+                    .onChoose = [this](std::size_t index) { heard += " court " + std::to_string(index); }});
+    rows.push_back({.kind = toggle, .id = "alerts", .text = "Alerts", .on = alerts, .onPress = [this] {
+                      heard += " alerts";
+                    }});
+    if (!sent) {
+      rows.push_back(
+          {.kind = button, .id = "send", .text = "Send", .enabled = !name.empty(), .onPress = [this] {
+             sent = true;
+           }});
+    } else {
+      rows.push_back({.kind = entry, .id = "code", .placeholder = "Code"});
+    }
+    return {.kind = card, .enabled = !busy, .spacing = 12, .rows = rows};
+  }
+  void change(const std::function<void()>& step) {
+    step();
+    view->redraw();
+    runReady();
+  }
+  GtkWidget* find(const std::string& id) const { return named(view->widget(), id); }
+  GtkWidget* focus() const {
+    GtkWidget* text = gtk_root_get_focus(GTK_ROOT(window.get()));
+    return text ? gtk_widget_get_parent(text) : nullptr;
+  }
+
+  std::vector<std::string> notes;
+  std::string name;
+  std::size_t court = 1;
+  bool alerts = false;
+  bool sent = false;
+  bool busy = false;
+  std::string heard;
+
+  Ref<GtkWindow> window;
+  std::unique_ptr<RowView> view;
+};
+
+}  // namespace
+
+TEST_F(RowViewTest, LetsAPersonTypeOnWhileTheScreenChanges) {
+  GtkWidget* entry = find("name");
+  gtk_widget_grab_focus(entry);
+  for (const char* letter : {"A", "d", "a"}) {
+    int caret = gtk_editable_get_position(GTK_EDITABLE(entry));
+    gtk_editable_insert_text(GTK_EDITABLE(entry), letter, -1, &caret);
+    gtk_editable_set_position(GTK_EDITABLE(entry), caret);
+    change([&] { notes.insert(notes.begin(), letter); });
+  }
+  EXPECT_EQ(name, "Ada");
+  EXPECT_EQ(find("name"), entry);
+  EXPECT_EQ(focus(), entry);
+  EXPECT_EQ(gtk_editable_get_position(GTK_EDITABLE(entry)), 3);
+  EXPECT_TRUE(gtk_widget_is_sensitive(find("send")));
+
+  // An operation takes the whole form for a while.
+  gtk_editable_set_position(GTK_EDITABLE(entry), 1);
+  change([&] { busy = true; });
+  EXPECT_EQ(focus(), nullptr);
+  change([&] { busy = false; });
+  EXPECT_EQ(focus(), entry);
+  EXPECT_EQ(gtk_editable_get_position(GTK_EDITABLE(entry)), 1);
+
+  change([&] { name = "Grace"; });
+  EXPECT_STREQ(gtk_editable_get_text(GTK_EDITABLE(entry)), "Grace");
+  EXPECT_EQ(heard, "");
+}
+
+TEST_F(RowViewTest, ShowsWhatTheScreenSaysAndNotWhatWasAskedFor) {
+  gtk_drop_down_set_selected(GTK_DROP_DOWN(find("court")), 2);
+  auto* alert = GTK_SWITCH(findWidget(find("alerts"), [](auto* widget) { return GTK_IS_SWITCH(widget); }));
+  gtk_switch_set_active(alert, TRUE);
+  EXPECT_FALSE(gtk_switch_get_active(alert));
+  runReady();
+  EXPECT_EQ(heard, " court 2 alerts");
+  EXPECT_EQ(gtk_drop_down_get_selected(GTK_DROP_DOWN(find("court"))), 1U);
+
+  change([&] {
+    court = 2;
+    alerts = true;
+  });
+  EXPECT_EQ(gtk_drop_down_get_selected(GTK_DROP_DOWN(find("court"))), 2U);
+  EXPECT_TRUE(gtk_switch_get_active(alert));
+  EXPECT_EQ(heard, " court 2 alerts");
+}
+
+TEST_F(RowViewTest, KeepsAnOpenChoiceAndLeadsOnToTheNextEntry) {
+  change([&] { name = "Ada"; });
+  GtkWidget* popover = findWidget(find("court"), [](auto* widget) { return GTK_IS_POPOVER(widget); });
+  gtk_widget_activate(find("court"));
+  runUntil([&] { return gtk_widget_get_mapped(popover) == TRUE; });
+  change([&] { notes.emplace_back("a note"); });
+  EXPECT_TRUE(gtk_widget_get_mapped(popover));
+  gtk_popover_popdown(GTK_POPOVER(popover));
+  drawn(view->widget());
+
+  gtk_widget_grab_focus(find("send"));
+  g_signal_emit_by_name(find("send"), "clicked");
+  runReady();
+  EXPECT_EQ(focus(), find("code"));
+}
+
+TEST_F(RowViewTest, MayGoWithWhatARowDoes) {
+  name = "Ada";
+  auto gone = std::make_unique<RowView>(
+      [&] { return Row{.kind = button, .id = "close", .text = "Close", .onPress = [&] { view.reset(); }}; });
+  view.swap(gone);
+  gone.reset();
+  const auto close = Ref<GtkWidget>::keep(find("close"));
+  g_signal_emit_by_name(close.get(), "clicked");
+  runReady();
+  EXPECT_EQ(view, nullptr);
+}
