@@ -15,43 +15,65 @@ void closeWithEscape(GtkWidget* window) {
 
 }  // namespace
 
-Sheet::Sheet(const Setup& setup, const std::function<void()>& onCancel)
-    : window_(Ref<AdwWindow>::keep(ADW_WINDOW(adw_window_new()))),
-      title_(ADW_WINDOW_TITLE(adw_window_title_new(setup.title.c_str(), nullptr))) {
-  auto* window = GTK_WINDOW(window_.get());
-  gtk_window_set_title(window, setup.title.c_str());
-  gtk_window_set_transient_for(window, setup.parent.get());
-  gtk_window_set_modal(window, TRUE);
-  gtk_window_set_default_size(window, setup.width, setup.height);
+bool hasSheet(GtkWindow* window) {
+  const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
+  for (GList* item = windows.get(); item; item = item->next) {
+    auto* other = GTK_WINDOW(item->data);
+    const bool isOver = gtk_window_get_transient_for(other) == window && gtk_window_get_modal(other);
+    if (isOver && gtk_widget_get_visible(GTK_WIDGET(other))) return true;
+  }
+  return false;
+}
 
+Sheet::Sheet(const Setup& setup, const std::function<void()>& onCancel)
+    : window_(Ref<AdwWindow>::keep(ADW_WINDOW(adw_window_new()))) {
+  gtk_window_set_title(window(), setup.title.c_str());
+  gtk_window_set_transient_for(window(), setup.parent.get());
+  gtk_window_set_modal(window(), TRUE);
+  gtk_window_set_default_size(window(), setup.width, setup.height);
+  // Otherwise the program's keys would do nothing here.
+  gtk_window_set_application(window(), gtk_window_get_application(setup.parent.get()));
+
+  GtkWidget* column = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0);
+  if (setup.header) {
+    GtkWidget* handle = gtk_window_handle_new();
+    gtk_window_handle_set_child(GTK_WINDOW_HANDLE(handle), setup.header.get());
+    gtk_box_append(GTK_BOX(column), handle);
+  } else {
+    gtk_box_append(GTK_BOX(column), usualHeader(setup.title, onCancel));
+  }
+  gtk_widget_set_vexpand(setup.content.get(), TRUE);
+  gtk_box_append(GTK_BOX(column), setup.content.get());
+  adw_window_set_content(window_.get(), column);
+
+  closeWithEscape(GTK_WIDGET(window_.get()));
+  connections_.push_back(
+      connectWhile<gboolean(GtkWindow*)>(window_.get(), "close-request", [onCancel](auto*) {
+        onCancel();
+        return TRUE;
+      }));
+  // A window can't take along one that others still hold, so this one watches for its parent's end.
+  connections_.push_back(
+      connectWhile<void(GtkWidget*)>(setup.parent.get(), "unrealize", [onCancel](auto*) { onCancel(); }));
+  gtk_window_present(window());
+}
+
+Sheet::~Sheet() {
+  connections_.clear();
+  gtk_window_destroy(window());
+}
+
+GtkWidget* Sheet::usualHeader(const std::string& title, const std::function<void()>& onCancel) {
+  title_ = ADW_WINDOW_TITLE(adw_window_title_new(title.c_str(), nullptr));
   GtkWidget* cancel = gtk_button_new_with_label("Cancel");
+  connections_.push_back(
+      connectWhile<void(GtkButton*)>(cancel, "clicked", [onCancel](auto*) { onCancel(); }));
   GtkWidget* header = adw_header_bar_new();
   adw_header_bar_set_show_start_title_buttons(ADW_HEADER_BAR(header), FALSE);
   adw_header_bar_set_show_end_title_buttons(ADW_HEADER_BAR(header), FALSE);
   adw_header_bar_set_title_widget(ADW_HEADER_BAR(header), GTK_WIDGET(title_));
   adw_header_bar_pack_start(ADW_HEADER_BAR(header), cancel);
-
-  GtkWidget* column = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0);
-  gtk_box_append(GTK_BOX(column), header);
-  gtk_widget_set_vexpand(setup.content.get(), TRUE);
-  gtk_box_append(GTK_BOX(column), setup.content.get());
-  adw_window_set_content(window_.get(), column);
-  closeWithEscape(GTK_WIDGET(window));
-
-  connections_[0] = connectWhile<void(GtkButton*)>(cancel, "clicked", [onCancel](auto*) { onCancel(); });
-  connections_[1] = connectWhile<gboolean(GtkWindow*)>(window, "close-request", [onCancel](auto*) {
-    onCancel();
-    return TRUE;
-  });
-  // A window can't take along one that others still hold, so this one watches for its parent's end.
-  connections_[2] =
-      connectWhile<void(GtkWidget*)>(setup.parent.get(), "unrealize", [onCancel](auto*) { onCancel(); });
-  gtk_window_present(window);
-}
-
-Sheet::~Sheet() {
-  for (auto& connection : connections_) connection.reset();
-  gtk_window_destroy(GTK_WINDOW(window_.get()));
+  return header;
 }
 
 void Sheet::setSubtitle(const std::string& text) { adw_window_title_set_subtitle(title_, text.c_str()); }
