@@ -17,13 +17,9 @@ Access& access() {
   return *access;
 }
 
-void takePrompt() {
-  if (!std::exchange(access().mayPrompt, false)) throw KeyringUnavailable();
-}
-
 class Keyring {
  public:
-  explicit Keyring(Clock& clock) : service_(clock) {}
+  Keyring(Clock& clock, bool mayPrompt) : service_(clock), mayPrompt_(mayPrompt) {}
 
   Task<> connect() { co_await service_.connect(); }
 
@@ -63,16 +59,21 @@ class Keyring {
     if (!unlocked) throw KeyringUnavailable();
   }
 
+  void takePrompt() const {
+    if (!mayPrompt_ || !std::exchange(access().mayPrompt, false)) throw KeyringUnavailable();
+  }
+
   SecretServiceCalls service_;
+  bool mayPrompt_;
   Ref<SecretCollection> collection_;
 };
 
 /// Runs one operation on the keyring in its turn; whatever the service answers but a result is one
 /// failure for us.
 template <class T>
-Task<T> withKeyring(Clock& clock, AsyncFunction<T(Keyring&)> operation) {
+Task<T> withKeyring(Clock& clock, bool mayPrompt, AsyncFunction<T(Keyring&)> operation) {
   const auto turn = co_await access().turns.next();
-  Keyring keyring(clock);
+  Keyring keyring(clock, mayPrompt);
   try {
     co_await keyring.connect();
     co_return co_await operation(keyring);
@@ -93,7 +94,7 @@ std::map<std::string, std::string> OfflineKeychain::attributes(const std::string
 
 Task<std::optional<Bytes>> OfflineKeychain::load(std::string account) {
   co_return co_await withKeyring<std::optional<Bytes>>(
-      clock_, [item = attributes(account)](Keyring& keyring) -> Task<std::optional<Bytes>> {
+      clock_, mayPrompt_, [item = attributes(account)](Keyring& keyring) -> Task<std::optional<Bytes>> {
         const auto found = co_await keyring.find(item);
         if (!found) co_return std::nullopt;
         co_return co_await keyring.service().read(found);
@@ -102,7 +103,7 @@ Task<std::optional<Bytes>> OfflineKeychain::load(std::string account) {
 
 Task<> OfflineKeychain::store(Bytes secret, std::string account) {
   co_await withKeyring<void>(
-      clock_, [item = attributes(account), label = label_, secret](Keyring& keyring) -> Task<> {
+      clock_, mayPrompt_, [item = attributes(account), label = label_, secret](Keyring& keyring) -> Task<> {
         if (const auto found = co_await keyring.find(item)) {
           co_await keyring.service().write(found, secret);
         } else {
@@ -112,7 +113,7 @@ Task<> OfflineKeychain::store(Bytes secret, std::string account) {
 }
 
 Task<> OfflineKeychain::remove(std::string account) {
-  co_await withKeyring<void>(clock_, [item = attributes(account)](Keyring& keyring) -> Task<> {
+  co_await withKeyring<void>(clock_, mayPrompt_, [item = attributes(account)](Keyring& keyring) -> Task<> {
     if (const auto found = co_await keyring.find(item)) co_await keyring.service().remove(found);
   });
 }

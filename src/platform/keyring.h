@@ -39,6 +39,13 @@ class OfflineKeychain : public OfflineKeyStore {
                            Clock& clock = Clock::system())
       : label_(std::move(label)), service_(std::move(service)), clock_(clock) {}
 
+  /// The same items for work that nobody asked for: it never brings up the system's prompt.
+  OfflineKeychain quiet() const {
+    auto other = *this;
+    other.mayPrompt_ = false;
+    return other;
+  }
+
   /// Allows the system's prompt to unlock or create the keyring once more. The program starts with one;
   /// grant another when the person signs in or asks to retry. Without it a locked keyring is unavailable.
   static void allowPrompt();
@@ -52,6 +59,7 @@ class OfflineKeychain : public OfflineKeyStore {
 
   std::string label_, service_;
   Clock& clock_;
+  bool mayPrompt_ = true;
 };
 
 }  // namespace velmor

@@ -74,8 +74,15 @@ TEST(Keychain, ALockedKeyringPromptsOnceAndIsNeverTakenForAnEmptyOne) {
   EXPECT_THROW(await(keychain.remove("a")), KeyringUnavailable);
   EXPECT_FALSE(keyring.allPromptsShown());
 
+  // Work that nobody asked for leaves the prompt to the person.
+  auto quiet = keychain.quiet();
+  OfflineKeychain::allowPrompt();
+  EXPECT_THROW(load(quiet, "a"), KeyringUnavailable);
+  EXPECT_FALSE(keyring.allPromptsShown());
+
   withPrompt(keyring, [&] { EXPECT_EQ(load(keychain, "a"), Bytes{1}); });
   EXPECT_TRUE(keyring.allPromptsShown());
+  EXPECT_EQ(load(quiet, "a"), Bytes{1});
 }
 
 TEST(Keychain, ANewUserCreatesTheKeyringWithTheFirstSecret) {
