@@ -2,10 +2,11 @@
 
 import fnmatch
 import threading
+import time
 
 from web import Reply, generated, json_reply
 
-ANSWERS = {"silence", "drop", "bytes", "status"}
+ANSWERS = {"silence", "drop", "bytes", "status", "held"}
 
 
 class Hangup(Exception):
@@ -18,7 +19,7 @@ class Silence(Exception):
 
 class Failures:
     """Rules as the control interface takes them: `at` is a pattern for the request's label, `times` says how
-    often the rule holds (always when absent), and one of ANSWERS what happens in place of the host's answer."""
+    often the rule holds (always when absent), and one of ANSWERS what happens in place of the host's answer, or to it."""
 
     def __init__(self):
         self._lock = threading.Lock()
@@ -41,7 +42,7 @@ class Failures:
     def reply(self, label):
         """The reply in place of the host's own, or None when no rule holds."""
         rule = self._take(label)
-        if rule is None:
+        if rule is None or "held" in rule:
             return None
         if "silence" in rule:
             raise Silence
@@ -55,6 +56,11 @@ class Failures:
             reply = json_reply(rule["body"], rule["status"]) if "body" in rule else Reply(rule["status"])
         reply.headers.update(rule.get("headers", {}))
         return reply
+
+    def hold_back(self, label):
+        """Returns once no rule holds the host's answer back."""
+        while any("held" in rule and holds(rule["at"], label) for rule in self.list()):
+            time.sleep(0.01)
 
     def _take(self, label):
         with self._lock:

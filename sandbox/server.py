@@ -99,6 +99,7 @@ class Connection(http.server.BaseHTTPRequestHandler):
         try:
             reply = self.server.failures.reply(request.label) or self._run(self.server.hosts[self.host], request)
             self.server.journal.answered(entry, reply.status)
+            self.server.failures.hold_back(request.label)
             self._send(reply)
         except (Hangup, Silence) as failure:
             self._break_off(failure)

@@ -47,11 +47,12 @@ class ProxyTest(SandboxTest):
         with self.assertRaises(OSError):
             self.sandbox.ask("GET", page)
 
-        self.sandbox.control("POST", "/failures", {"at": "GET *", "silence": True})
-        with self.assertRaises(TimeoutError):
-            self.sandbox.ask("GET", page, timeout=0.3)
-        self.sandbox.control("DELETE", "/failures")
-        self.assertEqual(self.sandbox.ask("GET", page)[0], 200)
+        for kind in ("silence", "held"):
+            self.sandbox.control("POST", "/failures", {"at": "GET *", kind: True})
+            with self.assertRaises(TimeoutError):
+                self.sandbox.ask("GET", page, timeout=0.3)
+            self.sandbox.control("DELETE", "/failures")
+            self.assertEqual(self.sandbox.ask("GET", page)[0], 200)
 
     def test_oversized_replies_come_announced_and_unannounced(self):
         for announced in (True, False):
