@@ -6,6 +6,12 @@ set(VELMOR_DOCUMENT_STORE "documents.storage.test" CACHE STRING
   "Host that keeps the documents of cases; MobileConfiguration.json must list it too")
 set(VELMOR_RENDER_STORE "renders.storage.test" CACHE STRING "The same for documents that the service has rendered")
 set(VELMOR_RESEARCH_HOST "www.research-site.test" CACHE STRING "Host of the outside legal research website")
+set(VELMOR_WEBSITE_HOST "www.velmor.test" CACHE STRING "Host of the service's public website, with its legal pages")
+set(VELMOR_SUBSCRIPTIONS_PAGE "https://apps.apple.test/account/subscriptions" CACHE STRING
+  "Page on which people change what they have bought through Apple")
+set(VELMOR_PRIVACY_ADDRESS "privacy@velmor.test" CACHE STRING "Where people write about their data")
+set(VELMOR_BILLING_ADDRESS "billing@velmor.test" CACHE STRING "Where people write about payments")
+set(VELMOR_SUPPORT_ADDRESS "support@velmor.test" CACHE STRING "Where people write for help")
 set(VELMOR_IDENTITY_ENDPOINT "cognito-idp.{region}.identity.test" CACHE STRING
   "Host of the identity provider's user pools; {region} stands for the pool's region")
 set(VELMOR_IDENTITY_POOL_ENDPOINT "cognito-identity.{region}.identity.test" CACHE STRING

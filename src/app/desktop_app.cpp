@@ -172,6 +172,11 @@ void DesktopApp::showWindow() {
   });
 }
 
+bool DesktopApp::openAccount(const std::optional<std::string>& section,
+                             const NativeAuthSessionFence::Authorization& session) {
+  return services_->account.window.present(section, window(), session);
+}
+
 bool DesktopApp::open(const std::string& address) {
   // The end of a sign-in in the browser belongs to the sign-in alone.
   if (services_->signInBrowser.deliver(address)) return true;
@@ -199,6 +204,7 @@ void DesktopApp::quit() {
   if (std::exchange(quitting_, true)) return;
   gtk_widget_set_visible(GTK_WIDGET(window_->window()), FALSE);
   g_application_hold(G_APPLICATION(application_.get()));
+  services_->account.window.close();
   root_->close();
   lifecycle_.reset();
   cancelSessionWork();

@@ -1,5 +1,7 @@
 #include "app/desktop_root_controller.h"
 
+#include <algorithm>
+#include <array>
 #include <utility>
 
 #include "app/error_view.h"
@@ -175,9 +177,15 @@ void DesktopRootController::signOut() {
 }
 
 void DesktopRootController::open(const std::string& path) {
-  if (!servesCurrentAccount() || path != "/downloads") return;
-  gtk_window_present(GTK_WINDOW(gtk_widget_get_root(widget())));
-  page_->open(path);
+  constexpr std::array kAccountPages = {"/profile", "/account", "/subscriptions"};
+  const bool isAccount = std::ranges::find(kAccountPages, path) != kAccountPages.end();
+  if (!servesCurrentAccount() || (!isAccount && path != "/downloads")) return;
+  gtk_window_present(with_.host.window().get());
+  if (isAccount) {
+    with_.host.openAccount(path.substr(1), page_->bridge().authorization());
+  } else {
+    page_->open(path);
+  }
 }
 
 }  // namespace velmor

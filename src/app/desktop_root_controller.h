@@ -59,7 +59,7 @@ class DesktopRootController : public std::enable_shared_from_this<DesktopRootCon
   bool servesCurrentAccount() const;
   bool canNavigate(bool back) const { return page_ && page_->canNavigate(back); }
   void navigate(bool back);
-  /// Opens a page of the application; others than those a menu offers are ignored.
+  /// Opens a page of the application, or the account window; others than those a menu offers are ignored.
   void open(const std::string& path);
   void signOut();
 

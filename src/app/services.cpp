@@ -58,7 +58,12 @@ Services::Services(const Surroundings& surroundings, PageHost& host)
                .http = content.http,
                .cache = content.cache,
                .urls = content.urls,
-               .clock = clock}) {
+               .clock = clock}),
+      account({.http = accountApi,
+               .auth = auth,
+               .fence = fence,
+               .clock = clock,
+               .openOutside = surroundings.openOutside}) {
   addRuntimePlugin(plugins, runtime, host);
   addDevicePlugins(plugins, appearance, *network, host);
   addAuthPlugin(plugins, auth, signInSheet, runtime, host);

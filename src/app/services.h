@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "account/account_services.h"
 #include "app/session_followers.h"
 #include "app/surroundings.h"
 #include "app/website_data.h"
@@ -62,6 +63,7 @@ struct Services {
   NativeSignInServices signIn;
   NativeAuthenticationPresenter signInSheet{signIn};
   NativeBillingHTTP accountApi;
+  AccountServices account;
 
   ContentServices content;
   std::function<void(const SchemeRequest&)> serveContent = [this](const auto& request) {

@@ -1,9 +1,5 @@
 #include "auth/authentication_screen.h"
 
-#include <glib.h>
-
-#include <algorithm>
-
 #include "core/text.h"
 
 namespace velmor {
@@ -91,16 +87,6 @@ AuthenticationScreen screenOf(Form::Step step) {
   __builtin_unreachable();
 }
 
-/// "given_name" reads "Given Name".
-std::string labelFor(const std::string& attribute) {
-  std::string label = asciiLowerCased(attribute);
-  std::ranges::replace(label, '_', ' ');
-  for (std::size_t at = 0; at < label.size(); ++at) {
-    if (at == 0 || label[at - 1] == ' ') label[at] = g_ascii_toupper(label[at]);
-  }
-  return label;
-}
-
 }  // namespace
 
 std::string& Field::textIn(Form& form) const {
@@ -115,7 +101,7 @@ AuthenticationScreen authenticationScreen(const Form& form) {
   }
   if (form.step == newPassword) {
     for (const auto& name : form.challenge->requiredAttributes) {
-      screen.fields.push_back({"native-auth-attribute-" + name, labelFor(name), name, Field::Kind::text});
+      screen.fields.push_back({"native-auth-attribute-" + name, readableName(name), name, Field::Kind::text});
     }
   }
   return screen;

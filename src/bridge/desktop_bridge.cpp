@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "account/account_model.h"
 #include "auth/session.h"
 #include "bridge/visible_content.h"
 #include "core/desktop_policy.h"
@@ -81,6 +82,7 @@ void DesktopBridge::observeEvents() {
   forward(
       "VelmorRuntime", "lifecycle",
       +[](const RuntimeLifecycleChanged& event) { return Json{{"isActive", event.isActive}}; });
+  forward("VelmorRuntime", "accountChanged", +[](const AccountChanged&) { return Json::object(); });
   forward("VelmorUpdates", "statusChanged", +[](const UpdateStatusChanged& event) { return event.status; });
   forward(
       "Network", "networkStatusChange",

@@ -2,8 +2,10 @@
 
 #include <gtk/gtk.h>
 
+#include <optional>
 #include <string>
 
+#include "auth/session_fence.h"
 #include "platform/gobject.h"
 
 namespace velmor {
@@ -18,6 +20,9 @@ class PageHost {
   virtual Ref<GtkWindow> window() const = 0;
   /// Looks at the session again and shows what belongs to it.
   virtual void followSession() = 0;
+  /// Opens the account window over it at the section of that name, if the session lasts; whether it opened.
+  virtual bool openAccount(const std::optional<std::string>& section,
+                           const NativeAuthSessionFence::Authorization& session) = 0;
   /// Hands an address to the program that the desktop has for it; whether there is one.
   virtual bool openOutside(const std::string& url) = 0;
 };

@@ -44,6 +44,11 @@ struct RuntimePlugin {
     co_return {{"opened", host.openOutside(url->text())}};
   }
 
+  Task<Json> openAccount(PageCall call) {
+    co_return {
+        {"opened", host.openAccount(optionalText(call.options, "section"), call.session.authorization)}};
+  }
+
   Task<Json> openIntegration(PageCall call) {
     co_return co_await call.integration->open(std::move(call.options), call.session);
   }
@@ -64,6 +69,7 @@ void addRuntimePlugin(Plugins& plugins, NativeRuntime& runtime, PageHost& host) 
                {"billingAvailability", &RuntimePlugin::billingAvailability},
                {"openBillingWebsite", &RuntimePlugin::openBillingWebsite},
                {"openExternal", &RuntimePlugin::openExternal},
+               {"openAccount", &RuntimePlugin::openAccount},
                {"openIntegration", &RuntimePlugin::openIntegration},
                {"cancelIntegration", &RuntimePlugin::cancelIntegration}});
 }

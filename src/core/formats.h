@@ -18,7 +18,8 @@ class Formats {
   };
   static Locales ofDesktop();
 
-  explicit Formats(Locales locales = ofDesktop()) : locales_(std::move(locales)) {}
+  Formats() : Formats(ofDesktop()) {}
+  explicit Formats(Locales locales) : locales_(std::move(locales)) {}
 
   std::string number(std::int64_t count) const;
   std::string number(double amount) const;

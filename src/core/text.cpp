@@ -107,6 +107,17 @@ std::string asciiLowerCased(std::string_view text) {
   return result;
 }
 
+std::string readableName(std::string_view name) {
+  auto readable = asciiLowerCased(name);
+  std::ranges::replace(readable, '_', ' ');
+  for (std::size_t at = 0; at < readable.size(); ++at) {
+    char& letter = readable[at];
+    const bool begins = at == 0 || readable[at - 1] == ' ';
+    if (begins && letter >= 'a' && letter <= 'z') letter = static_cast<char>(letter - 'a' + 'A');
+  }
+  return readable;
+}
+
 bool matches(std::string_view text, const char* pattern) {
   UErrorCode status = U_ZERO_ERROR;
   UParseError place;

@@ -22,6 +22,8 @@ std::string composed(std::string_view text);
 std::string caseFolded(std::string_view text);
 /// For names that are ASCII by definition, such as schemes and hosts.
 std::string asciiLowerCased(std::string_view text);
+/// A name as services write it, for a person to read: "given_name" becomes "Given Name".
+std::string readableName(std::string_view name);
 
 /// Whether the whole text matches an ICU regular expression; a line break at the end is not overlooked.
 bool matches(std::string_view text, const char* pattern);

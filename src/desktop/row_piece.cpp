@@ -47,6 +47,11 @@ class Caption {
   }
 
   GtkWidget* widget() const { return box_; }
+  /// For a button, which would otherwise take the narrowest form that its height allows.
+  void keepOneLine() const {
+    gtk_label_set_wrap(text_, FALSE);
+    gtk_label_set_ellipsize(text_, PANGO_ELLIPSIZE_END);
+  }
   void show(const Row& row) const {
     if (!row.icon.empty()) gtk_image_set_from_icon_name(GTK_IMAGE(icon_), row.icon.c_str());
     gtk_widget_set_visible(icon_, !row.icon.empty());
@@ -112,6 +117,7 @@ class ButtonPiece : public RowPiece {
     }
     gtk_button_set_child(GTK_BUTTON(widget()), either);
     gtk_widget_set_halign(caption_.widget(), GTK_ALIGN_CENTER);
+    caption_.keepOneLine();
     onUse<GtkButton*>(widget(), "clicked", [this] { act(row().onPress); });
   }
 

@@ -62,6 +62,9 @@ class PageWorld : public PageHost {
   bool isActive() const override { return true; }
   Ref<GtkWindow> window() const override { return Ref<GtkWindow>::keep(GTK_WINDOW(frame.get())); }
   void followSession() override {}
+  bool openAccount(const std::optional<std::string>&, const NativeAuthSessionFence::Authorization&) override {
+    return false;
+  }
   bool openOutside(const std::string& url) override {
     outside.push_back(url);
     return true;

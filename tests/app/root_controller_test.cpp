@@ -57,7 +57,14 @@ class Shell : public SessionTest, protected PageHost {
   bool isActive() const override { return true; }
   Ref<GtkWindow> window() const override { return Ref<GtkWindow>::keep(GTK_WINDOW(frame.get())); }
   void followSession() override { root->showCurrentSession(false); }
+  bool openAccount(const std::optional<std::string>& section,
+                   const NativeAuthSessionFence::Authorization&) override {
+    accountSection = section.value();
+    return true;
+  }
   bool openOutside(const std::string&) override { return true; }
+
+  std::string accountSection;
 
   const std::filesystem::path build = folder.path() / "build";
   NativeUpdates updates;
@@ -118,6 +125,10 @@ TEST_F(Shell, BuildsThePageAnewForEachSession) {
 TEST_F(Shell, OpensThePagesOfAMenuAndGoesBack) {
   enter();
   auto* view = freshPage();
+  for (const std::string section : {"profile", "account", "subscriptions"}) {
+    root->open("/" + section);
+    EXPECT_EQ(accountSection, section);
+  }
   root->open("/settings");
   EXPECT_FALSE(root->canNavigate(true));
   root->open("/downloads");

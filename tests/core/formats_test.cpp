@@ -3,20 +3,12 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
-#include <regex>
 
 #include "core/dates.h"
+#include "support/plain_spaces.h"
 
 using namespace velmor;
-
-namespace {
-
-/// With every kind of space as the usual one.
-std::string plain(const std::string& text) {
-  return std::regex_replace(text, std::regex("\u00A0|\u202F"), " ");
-}
-
-}  // namespace
+using namespace velmor::test;
 
 TEST(Formats, WriteAsTheCountryDoes) {
   setenv("TZ", "Asia/Kolkata", 1);
@@ -40,7 +32,7 @@ TEST(Formats, WriteAsTheCountryDoes) {
          {formats.number(std::int64_t{1'250'000}), formats.number(25.5), formats.bytes(0),
           formats.bytes(1'288'490'189), *formats.money(49'900, "inr"), *formats.money(49'950, "INR"),
           *formats.money(49'900, "JPY"), formats.date(date), formats.dateAndTime(date)}) {
-      written += (written.empty() ? "" : " ") + plain(piece);
+      written += (written.empty() ? "" : " ") + withPlainSpaces(piece);
     }
     EXPECT_EQ(written, expected) << locale;
   }

@@ -48,10 +48,20 @@ bool isLabel(GtkWidget* widget, const std::string& text) {
   return GTK_IS_LABEL(widget) && text == gtk_label_get_text(GTK_LABEL(widget));
 }
 
-bool isLabelledBy(GtkWidget* widget, GtkWidget* label) {
-  const GText difference(gtk_test_accessible_check_relation(
-      GTK_ACCESSIBLE(widget), GTK_ACCESSIBLE_RELATION_LABELLED_BY, label, nullptr));
-  return !difference;
+bool isLabelledBy(GtkWidget* widget, const std::string& text) {
+  return onScreen([&](GtkWidget* label) {
+           if (!isLabel(label, text)) return false;
+           const GText difference(gtk_test_accessible_check_relation(
+               GTK_ACCESSIBLE(widget), GTK_ACCESSIBLE_RELATION_LABELLED_BY, label, nullptr));
+           return !difference;
+         }) != nullptr;
+}
+
+std::string placeholderOf(GtkWidget* entry) {
+  char* text = nullptr;
+  g_object_get(entry, "placeholder-text", &text, nullptr);
+  const GText owned(text);
+  return text ? text : "";
 }
 
 }  // namespace
@@ -106,11 +116,33 @@ void Journey::connect(bool connected) {
 }
 
 void Journey::type(const std::string& label, const std::string& text) const {
-  auto* name = awaited(label, [&](GtkWidget* widget) { return isLabel(widget, label); });
   auto* entry = awaited("an entry for " + label, [&](GtkWidget* widget) {
-    return GTK_IS_EDITABLE(widget) && gtk_widget_is_sensitive(widget) && isLabelledBy(widget, name);
+    return GTK_IS_EDITABLE(widget) && !GTK_IS_TEXT(widget) && gtk_widget_is_sensitive(widget) &&
+           (placeholderOf(widget) == label || isLabelledBy(widget, label));
   });
   gtk_editable_set_text(GTK_EDITABLE(entry), text.c_str());
+}
+
+void Journey::flip(const std::string& label) const {
+  auto* found = awaited("a switch for " + label, [&](GtkWidget* widget) {
+    return GTK_IS_SWITCH(widget) && gtk_widget_is_sensitive(widget) && isLabelledBy(widget, label);
+  });
+  gtk_switch_set_active(GTK_SWITCH(found), gtk_switch_get_active(GTK_SWITCH(found)) == FALSE);
+}
+
+void Journey::choose(const std::string& option) const {
+  guint place = 0;
+  auto* found = awaited("a list with " + option, [&](GtkWidget* widget) {
+    if (!GTK_IS_DROP_DOWN(widget) || !gtk_widget_is_sensitive(widget)) return false;
+    auto* options = GTK_STRING_LIST(gtk_drop_down_get_model(GTK_DROP_DOWN(widget)));
+    place = 0;
+    while (const char* text = gtk_string_list_get_string(options, place)) {
+      if (option == text) return true;
+      ++place;
+    }
+    return false;
+  });
+  gtk_drop_down_set_selected(GTK_DROP_DOWN(found), place);
 }
 
 void Journey::press(const std::string& button) const {
@@ -157,6 +189,13 @@ void Journey::reads(const std::string& text) const {
   } catch (const std::runtime_error&) {
     throw std::runtime_error("the page does not say " + text + ", but:\n" + shown);
   }
+}
+
+int Journey::heard(const std::string& event) const {
+  return std::stoi(inPage(page(),
+                          "return [...document.querySelectorAll('.events h2')]"
+                          ".filter((each) => each.textContent === '" +
+                              event + "').length"));
 }
 
 void Journey::signIn(const std::string& email, const std::string& password) {

@@ -29,9 +29,12 @@ class Journey : public testing::Test {
   /// Switches the network on or off, also for the next start.
   void connect(bool connected);
 
-  /// The entry that this label stands at.
+  /// The entry that this label stands at, or in.
   void type(const std::string& label, const std::string& text) const;
   void press(const std::string& button) const;
+  void flip(const std::string& label) const;
+  /// In the list that has this option.
+  void choose(const std::string& option) const;
   void sees(const std::string& text) const;
   bool seesNow(const std::string& text) const;
   /// The sheet over the main window.
@@ -42,6 +45,8 @@ class Journey : public testing::Test {
   /// A button or a link.
   void click(const std::string& label) const;
   void reads(const std::string& text) const;
+  /// How often the page has heard of the event, as in "VelmorRuntime lifecycle".
+  int heard(const std::string& event) const;
   /// Has the page call the program.
   void ask(const std::string& plugin, const std::string& method, const std::string& options = "{}") const;
   /// What the page got, as JSON; a failure is "Error: " and its text.

@@ -1,6 +1,17 @@
 import { element, fact } from "/assets/dom.js";
 import { call, listen } from "/assets/native.js";
 
+/** Of the account window, each with the button that opens it. */
+const sections = {
+  account: "Account…",
+  profile: "Profile…",
+  subscriptions: "Usage & billing…",
+  credits: "AI credits…",
+  notifications: "Notifications…",
+  privacy: "AI data sharing…",
+  deletion: "Delete account…",
+};
+
 const states = { signedIn: "Signed in", offline: "Working offline", signedOut: "Signed out" };
 
 const user = fact("Name");
@@ -38,11 +49,11 @@ async function fill({ value }, answer, show) {
 }
 
 /** A button for something that the program does in a window of its own; a refusal is shown beside it. */
-function action(label, method, options, refusal) {
+function action(label, plugin, method, options, refusal) {
   const act = async () => {
     refusal.textContent = "";
     try {
-      await call("VelmorAuth", method, options);
+      await call(plugin, method, options);
     } catch (failure) {
       refusal.textContent = failure.message;
     }
@@ -68,8 +79,10 @@ export function overview() {
     element("h2", {}, "Account"),
     element("dl", {}, user.row, session.row),
     element("p", {},
-      action("Change password…", "present", { mode: "changePassword" }, refusal), " ",
-      action("Sign out", "signOut", {}, refusal), " ", refusal),
+      ...Object.entries(sections).map(([section, label]) =>
+        action(label, "VelmorRuntime", "openAccount", { section }, refusal)),
+      action("Change password…", "VelmorAuth", "present", { mode: "changePassword" }, refusal),
+      action("Sign out", "VelmorAuth", "signOut", {}, refusal), refusal),
     element("h2", {}, "This computer"),
     element("dl", {}, program.row, release.row, network.row, language.row));
 }

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "account/account_screen.h"
+
+/// The rows that several sections of the account window share.
+namespace velmor::account_rows {
+
+/// Leads on to another section.
+Row navigation(NativeAccountSection section, const AccountScreen::Context& context);
+/// Opens a page, or a new letter.
+Row pageLink(const std::string& id, const std::string& text, const std::string& address,
+             const AccountScreen::Context& context);
+Row letter(const std::string& address, const std::string& text, const AccountScreen::Context& context);
+Row failure(const std::string& text);
+
+}  // namespace velmor::account_rows

@@ -1,0 +1,15 @@
+#include "account/account_services.h"
+
+namespace velmor {
+
+AccountServices::AccountServices(const Collaborators& with)
+    : window(
+          {.account = {.http = with.http,
+                       .fence = with.fence,
+                       .clock = with.clock,
+                       .signOut = [&auth = with.auth](NativeAccountModel::Authorization session) -> Task<> {
+                         co_await auth.signOut(false, session.ownerId, session.generation);
+                       }},
+           .openOutside = with.openOutside}) {}
+
+}  // namespace velmor
