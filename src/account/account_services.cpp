@@ -3,7 +3,15 @@
 namespace velmor {
 
 AccountServices::AccountServices(const Collaborators& with)
-    : window(
+    : proofKeys(with.keys.quiet()),
+      erasures({.http = with.http,
+                .keys = proofKeys,
+                .fence = with.fence,
+                .clock = with.clock,
+                .erase = [&auth = with.auth](std::string ownerId) -> Task<> {
+                  co_await auth.eraseAccount(std::move(ownerId));
+                }}),
+      window(
           {.account = {.http = with.http,
                        .fence = with.fence,
                        .clock = with.clock,

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "account/account_presenter.h"
+#include "account/erasure_monitor.h"
 #include "auth/auth_service.h"
 
 namespace velmor {
@@ -12,10 +13,13 @@ struct AccountServices {
     NativeAuthService& auth;
     const NativeAuthSessionFence& fence;
     Clock& clock;
+    const OfflineKeychain& keys;
     std::function<bool(const std::string& url)> openOutside;
   };
   explicit AccountServices(const Collaborators& with);
 
+  OfflineKeychain proofKeys;
+  NativeErasureMonitor erasures;
   NativeAccountPresenter window;
 };
 

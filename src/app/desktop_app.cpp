@@ -147,6 +147,7 @@ void DesktopApp::start() {
   };
   for (const int signal : {SIGTERM, SIGINT})
     signals_.push_back(g_unix_signal_add(signal, quitOnSignal, this));
+  services_->account.erasures.start();
   root_->start();
   lifecycle_->start();
 }

@@ -63,6 +63,7 @@ Services::Services(const Surroundings& surroundings, PageHost& host)
                .auth = auth,
                .fence = fence,
                .clock = clock,
+               .keys = offlineKeys,
                .openOutside = surroundings.openOutside}) {
   addRuntimePlugin(plugins, runtime, host);
   addDevicePlugins(plugins, appearance, *network, host);

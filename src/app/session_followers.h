@@ -20,8 +20,10 @@ class SessionFollowers : public SessionListener {
   void signInBegan() override { updates_.cancelCheck(); }
   void sessionEnded(std::optional<std::string>, std::int64_t) override { updates_.sessionEnded(); }
   Task<> removeAccount(std::string digest) override {
-    co_await velmor::removeAccount(vault_, accounts_, digest);
+    // All that can go goes now, whatever fails.
+    const auto saved = co_await outcome(velmor::removeAccount(vault_, accounts_, digest));
     co_await websiteData_.remove(std::move(digest));
+    saved.value();
   }
 
  private:

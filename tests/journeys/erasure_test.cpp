@@ -1,5 +1,7 @@
 #include <signal.h>
 
+#include <algorithm>
+
 #include "auth/billing_failure.h"
 #include "journeys/journey.h"
 #include "places.h"
@@ -22,6 +24,7 @@ class Erasure : public Journey {
     signIn("ada@example.test");
     reads("Signed in");
     ada = services().fence.authorization()->ownerId;
+    runUntil([this] { return knowsProof(); });
     quit();
     for (const auto& owner : {ada, bert}) save(owner, "A document of " + owner);
     sandbox.ask("POST", "/failures",
@@ -29,6 +32,22 @@ class Erasure : public Journey {
                  {"status", 403},
                  {"body", {{"code", "account_deleted"}}}});
   }
+
+  /// Whether the service could tell this computer later that the account is gone.
+  bool knowsProof() const {
+    return std::ranges::any_of(sandbox.ask("GET", "/requests"), [](const Json& entry) {
+      return entry.at("request") == "POST https://api.velmor.test/profile?action=register-erasure-check" &&
+             entry.at("status") == 200;
+    });
+  }
+  void eraseAda() const { sandbox.ask("POST", "/users/erase", {{"email", "ada@example.test"}}); }
+  void askForProfile() const {
+    const auto session = *services().fence.authorization();
+    EXPECT_THROW(await(services().accountApi.get("/profile", session)), NativeBillingFailure);
+  }
+  bool hasFolder() const { return std::filesystem::exists(vault / sha256Hex(ada)); }
+  bool hasPageData() const { return !std::filesystem::is_empty(data.path() / "program" / "profiles"); }
+  bool hasKey() const { return keyring.secrets().contains("key." + sha256Hex(ada)); }
 
   // The vault itself, while the program does not run.
 
@@ -50,10 +69,10 @@ class Erasure : public Journey {
 
   void endsWithBertAlone() {
     sees("Sign in to your Velmor.Law account.");
-    runUntil([&] { return !std::filesystem::exists(vault / sha256Hex(ada)); });
+    runUntil([&] { return !hasFolder(); });
     quit();
-    EXPECT_TRUE(std::filesystem::is_empty(data.path() / "program" / "profiles"));
-    EXPECT_FALSE(keyring.secrets().contains("key." + sha256Hex(ada)));
+    EXPECT_FALSE(hasPageData());
+    EXPECT_FALSE(hasKey());
     EXPECT_EQ(saved(bert), "A document of bert");
   }
 
@@ -72,8 +91,43 @@ class ErasureKilledAt : public Erasure, public testing::WithParamInterface<int> 
 TEST_F(Erasure, RemovesWhatTheOwnerLeftHere) {
   start();
   reads("Signed in");
-  const auto session = *services().fence.authorization();
-  EXPECT_THROW(await(services().accountApi.get("/profile", session)), NativeBillingFailure);
+  askForProfile();
+  endsWithBertAlone();
+}
+
+TEST_F(Erasure, IsNoticedByTheNextStart) {
+  eraseAda();
+  start();
+  endsWithBertAlone();
+}
+
+TEST_F(Erasure, IsNoticedWhenTheNetworkReturnsWhoeverIsSignedIn) {
+  sandbox.ask("POST", "/users", {{"email", "nora@firm.test"}, {"password", "Pass-1"}, {"name", "Nora New"}});
+  start();
+  signOut();
+  signIn("nora@firm.test", "Pass-1");
+  reads("Nora New");
+  connect(false);
+  eraseAda();
+  EXPECT_TRUE(hasFolder());
+  connect(true);
+  runUntil([&] { return !hasFolder() && !hasKey(); });
+  reads("Nora New");
+}
+
+TEST_F(Erasure, TakesAllButTheKeyWhileTheKeyringRefuses) {
+  start();
+  reads("Signed in");
+  keyring.lock();
+  keyring.personDismisses();
+  askForProfile();
+  runUntil([&] { return !hasFolder() && !hasPageData(); });
+  quit();
+  keyring.restart();
+  EXPECT_TRUE(hasKey());
+  start();
+  // In this same process, what was asked of the old service has to time out first.
+  runUntil([&] { return !hasKey(); }, std::chrono::seconds(40));
   endsWithBertAlone();
 }
 
@@ -86,7 +140,7 @@ TEST_P(ErasureKilledAt, IsFinishedByTheNextStart) {
   runUntil([&] { return !g_subprocess_get_identifier(program.get()); });
   ASSERT_TRUE(g_subprocess_get_if_signaled(program.get()));
   ASSERT_EQ(g_subprocess_get_term_sig(program.get()), SIGKILL);
-  EXPECT_EQ(std::filesystem::exists(vault / sha256Hex(ada)), GetParam() < 5);
+  EXPECT_EQ(hasFolder(), GetParam() < 5);
   start();
   endsWithBertAlone();
 }
