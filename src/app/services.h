@@ -63,13 +63,13 @@ struct Services {
   NativeSignInServices signIn;
   NativeAuthenticationPresenter signInSheet{signIn};
   NativeBillingHTTP accountApi;
-  AccountServices account;
 
   ContentServices content;
   std::function<void(const SchemeRequest&)> serveContent = [this](const auto& request) {
     content.serve(request);
   };
   OfflineRuntime offline;
+  AccountServices account;
 
   Plugins plugins;
 };
