@@ -45,7 +45,10 @@ class Prompt {
       : bus_(Ref<GDBusConnection>::keep(g_dbus_proxy_get_connection(G_DBUS_PROXY(service)))),
         subscription_(g_dbus_connection_signal_subscribe(bus_.get(), nullptr, kInterface, "Completed",
                                                          path.c_str(), nullptr, G_DBUS_SIGNAL_FLAGS_NONE,
-                                                         &Prompt::completed, this, nullptr)) {}
+                                                         &Prompt::completed, this, nullptr)),
+        // A service that ends takes its question with it and says nothing more.
+        end_(connectWhile<void(GObject*, GParamSpec*)>(service, "notify::g-name-owner",
+                                                       [this](auto*, auto*) { answered_.resolve(false); })) {}
   ~Prompt() { g_dbus_connection_signal_unsubscribe(bus_.get(), subscription_); }
   Prompt(const Prompt&) = delete;
 
@@ -63,6 +66,7 @@ class Prompt {
   Completion<bool> answered_;
   Ref<GDBusConnection> bus_;
   guint subscription_;
+  std::unique_ptr<Connection> end_;
 };
 
 }  // namespace

@@ -85,6 +85,17 @@ TEST(Keychain, ALockedKeyringPromptsOnceAndIsNeverTakenForAnEmptyOne) {
   EXPECT_EQ(load(quiet, "a"), Bytes{1});
 }
 
+TEST(Keychain, IsUnavailableOnceTheServiceEndsAtItsPrompt) {
+  PrivateKeyring keyring;
+  OfflineKeychain keychain("Velmor.Law");
+  keyring.lock();
+  keyring.personHesitates();
+  const auto asked = spawn([&]() -> Task<> { co_await keychain.load("a"); });
+  runUntil([&] { return keyring.allPromptsShown(); });
+  keyring.end();
+  EXPECT_THROW(await(asked), KeyringUnavailable);
+}
+
 TEST(Keychain, ANewUserCreatesTheKeyringWithTheFirstSecret) {
   PrivateKeyring keyring(Start::unused);
   OfflineKeychain keychain("Velmor.Law");

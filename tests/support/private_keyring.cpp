@@ -96,6 +96,10 @@ void PrivateKeyring::lock() {
 
 void PrivateKeyring::personTypesPassword() { gcr_mock_prompter_expect_password_ok(kPassword, nullptr); }
 void PrivateKeyring::personDismisses() { gcr_mock_prompter_expect_password_cancel(); }
+void PrivateKeyring::personHesitates() {
+  gcr_mock_prompter_set_delay_msec(G_MAXINT);
+  personTypesPassword();
+}
 bool PrivateKeyring::allPromptsShown() const { return !gcr_mock_prompter_is_expecting(); }
 
 void PrivateKeyring::freeze() { g_subprocess_send_signal(daemon_.get(), SIGSTOP); }

@@ -31,6 +31,8 @@ class PrivateKeyring {
   /// What the person does at the next prompt; one that nobody expects is dismissed.
   void personTypesPassword();
   void personDismisses();
+  /// Looks at the prompt for longer than a test lasts.
+  void personHesitates();
   /// Whether all expected prompts were shown.
   bool allPromptsShown() const;
 
