@@ -45,18 +45,21 @@ void DesktopRootController::start() {
   observers_.push_back(observe<AppearanceChanged>([this](const auto&) {
     if (page_) page_->applyAppearance();
   }));
-  spawn(shared_from_this(), &DesktopRootController::explainWait);
   showCurrentSession(false);
 }
 
 Task<> DesktopRootController::explainWait() {
   co_await with_.clock.sleep(kSilence);
-  if (!filled_.settled()) adw_bin_set_child(slot_.get(), keyringNote());
+  // Also after a sign-out, whose page shows nothing any more.
+  if (filled_.settled() && (!page_ || page_->bridge().isCurrent())) co_return;
+  adw_bin_set_child(slot_.get(), keyringNote());
+  page_.reset();
 }
 
 void DesktopRootController::close() {
   observers_.clear();
   following_.cancel();
+  explaining_.cancel();
   follows_ = true;  // For good: what still ends asks for the session's page again.
   signIn_.reset();
   page_.reset();
@@ -66,6 +69,7 @@ void DesktopRootController::showCurrentSession(bool force) {
   wish_ = std::max(wish_, force ? Wish::rebuild : Wish::look);
   if (std::exchange(follows_, true)) return;
   following_ = spawn(shared_from_this(), &DesktopRootController::follow);
+  explaining_ = spawn(shared_from_this(), &DesktopRootController::explainWait);
 }
 
 Task<> DesktopRootController::follow() {
@@ -74,6 +78,7 @@ Task<> DesktopRootController::follow() {
     co_await stopIfCancelled();
     if (!shown.succeeded()) showError(userText(shown.failure(), kUnexpected));
   }
+  explaining_.cancel();
   follows_ = false;
 }
 

@@ -83,6 +83,7 @@ class DesktopRootController : public std::enable_shared_from_this<DesktopRootCon
   Wish wish_ = Wish::none;
   bool follows_ = false;
   Running<> following_;
+  Running<> explaining_;
 
   std::unique_ptr<AccountPage> page_;
   std::unique_ptr<DesktopAuthenticationView> signIn_;

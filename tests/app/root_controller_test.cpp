@@ -87,12 +87,20 @@ TEST_F(Shell, ExplainsALongWaitForTheKeyring) {
       return GTK_IS_LABEL(widget) && g_strcmp0(gtk_label_get_text(GTK_LABEL(widget)), text) == 0;
     });
   };
+  const auto waits = [&] {
+    runReady();
+    clock.turn(std::chrono::seconds(3));
+    runUntil([&] { return says("Waiting for your keyring") != nullptr; });
+    keys.release();
+    runUntil([&] { return says("Sign in to your Velmor.Law account.") != nullptr; });
+  };
   keys.hold();
-  runReady();
-  clock.turn(std::chrono::seconds(3));
-  runUntil([&] { return says("Waiting for your keyring") != nullptr; });
-  keys.release();
-  runUntil([&] { return says("Sign in to your Velmor.Law account.") != nullptr; });
+  waits();
+
+  enter();
+  keys.hold();
+  root->signOut();
+  waits();
 }
 
 TEST_F(Shell, ShowsNoPageOfADamagedBuildUntilItIsWholeAgain) {
