@@ -7,6 +7,7 @@
 #include "platform/open_file.h"
 #include "support/loop.h"
 #include "support/sandbox.h"
+#include "support/stalls.h"
 
 using namespace velmor;
 using namespace velmor::test;
@@ -54,7 +55,7 @@ int main() {
   const PlainDownload plain(sandbox);
   BoundedDownloadTransport transport(HttpClient({sandbox.proxy, sandbox.authority}), folder.path());
 
-  bench::Stalls stalls;
+  Stalls stalls;
   const auto ours = [&] {
     stalls.start();
     const auto download = await(transport.download({.url = kUrl}, kSize));
@@ -62,5 +63,6 @@ int main() {
   };
   const auto floor = [&] { plain.run(folder.path() / "plain"); };
   bench::compare("128 MiB over TLS into a file", 15, ours, floor, 1.2);
-  std::printf("the main loop stood still for at most %.0f ms (goal 50)\n", stalls.longestMilliseconds());
+  std::printf("the main loop stood still for at most %.0f ms (goal 50)\n",
+              std::chrono::duration<double, std::milli>(stalls.longest()).count());
 }

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <glib.h>
-
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
@@ -42,29 +40,5 @@ inline void compare(const std::string& what, int rounds, const std::function<voi
   compareTimes(
       what, rounds, [&] { return millisecondsOf(ours); }, [&] { return millisecondsOf(floor); }, goal);
 }
-
-/// Notes the longest time for which the main loop did not turn.
-class Stalls {
- public:
-  Stalls() { timer_ = g_timeout_add(1, &Stalls::tick, this); }
-  ~Stalls() { g_source_remove(timer_); }
-  Stalls(const Stalls&) = delete;
-
-  void start() { last_ = g_get_monotonic_time(); }
-  double longestMilliseconds() const { return static_cast<double>(longest_) / 1000; }
-
- private:
-  static gboolean tick(gpointer self) {
-    auto* stalls = static_cast<Stalls*>(self);
-    const gint64 now = g_get_monotonic_time();
-    stalls->longest_ = std::max(stalls->longest_, now - stalls->last_);
-    stalls->last_ = now;
-    return G_SOURCE_CONTINUE;
-  }
-
-  guint timer_;
-  gint64 last_ = g_get_monotonic_time();
-  gint64 longest_ = 0;
-};
 
 }  // namespace velmor::bench

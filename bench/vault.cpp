@@ -5,6 +5,7 @@
 #include "bench/measure.h"
 #include "support/fake_key_store.h"
 #include "support/loop.h"
+#include "support/stalls.h"
 #include "support/temporary_folder.h"
 #include "vault/vault_driver.h"
 
@@ -113,7 +114,7 @@ void measureLargeIndex() {
 
   VaultDriver driver(root, accounts, folder.path());
   await(driver.vault.run([](OfflineVault& vault) { vault.open(); }));
-  bench::Stalls stalls;
+  Stalls stalls;
   std::vector<double> times;
   for (int i = 0; i < kRounds; ++i) {
     stalls.start();
@@ -123,7 +124,7 @@ void measureLargeIndex() {
   std::printf(
       "saving one more document into an index of 10,000: %.0f ms; the main loop stood still for at most %.0f "
       "ms (goal 50)\n",
-      bench::median(times), stalls.longestMilliseconds());
+      bench::median(times), std::chrono::duration<double, std::milli>(stalls.longest()).count());
 }
 
 }  // namespace

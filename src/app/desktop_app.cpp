@@ -208,6 +208,7 @@ void DesktopApp::quit() {
   services_->account.window.close();
   root_->close();
   lifecycle_.reset();
+  services_->speech.service.reset();
   cancelSessionWork();
   spawn([this]() -> Task<> { co_await finish(); });
 }

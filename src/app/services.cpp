@@ -64,7 +64,8 @@ Services::Services(const Surroundings& surroundings, PageHost& host)
                .fence = fence,
                .clock = clock,
                .keys = offlineKeys,
-               .openOutside = surroundings.openOutside}) {
+               .openOutside = surroundings.openOutside}),
+      speech(fence, surroundings.applicationId, [&host] { return host.isActive(); }, clock) {
   addRuntimePlugin(plugins, runtime, host);
   addDevicePlugins(plugins, appearance, *network, host);
   addAuthPlugin(plugins, auth, signInSheet, runtime, host);
@@ -72,6 +73,7 @@ Services::Services(const Surroundings& surroundings, PageHost& host)
   addContentPlugin(plugins, offline);
   addArtifactsPlugin(plugins, content.artifacts);
   addFilesPlugin(plugins, content, host);
+  addSpeechPlugin(plugins, speech.service);
 }
 
 }  // namespace velmor

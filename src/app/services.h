@@ -23,6 +23,7 @@
 #include "platform/keyring.h"
 #include "platform/preferences.h"
 #include "platform/sleep.h"
+#include "speech/speech.h"
 #include "updates/native_updates.h"
 #include "vault/offline_vault.h"
 
@@ -70,6 +71,7 @@ struct Services {
   };
   OfflineRuntime offline;
   AccountServices account;
+  Speech speech;
 
   Plugins plugins;
 };

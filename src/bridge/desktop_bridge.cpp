@@ -12,6 +12,7 @@
 #include "core/spawn.h"
 #include "core/url.h"
 #include "platform/network_state.h"
+#include "speech/speech_events.h"
 #include "updates/native_updates.h"
 #include "vault/mobile_account_coordinator.h"
 
@@ -87,6 +88,8 @@ void DesktopBridge::observeEvents() {
   forward(
       "Network", "networkStatusChange",
       +[](const NetworkStateChanged& event) { return Json{{"connected", event.connected}}; });
+  forward("VelmorSpeech", "dictation", +[](const DictationChanged& event) { return event.state; });
+  forward("VelmorSpeech", "playback", +[](const PlaybackChanged& event) { return event.state; });
 
   observers_.push_back(observe<OfflineJobChanged>([this](const OfflineJobChanged& event) {
     if (auto id = optionalText(event.job, "id"))

@@ -7,6 +7,7 @@
 #include "core/native_runtime.h"
 #include "desktop/desktop_preferences.h"
 #include "platform/network_state.h"
+#include "speech/speech_service.h"
 #include "updates/native_updates.h"
 
 namespace velmor {
@@ -21,5 +22,7 @@ void addAuthPlugin(Plugins& plugins, NativeAuthService& auth, NativeAuthenticati
                    NativeRuntime& runtime, PageHost& host);
 /// `VelmorUpdates`.
 void addUpdatesPlugin(Plugins& plugins, const NativeUpdates& updates);
+/// `VelmorSpeech`.
+void addSpeechPlugin(Plugins& plugins, NativeSpeechService& speech);
 
 }  // namespace velmor

@@ -1,0 +1,96 @@
+#include "speech/sayable_text.h"
+
+#include <unicode/brkiter.h>
+#include <unicode/regex.h>
+#include <unicode/translit.h>
+#include <unicode/unistr.h>
+
+#include <algorithm>
+#include <cctype>
+#include <memory>
+#include <stdexcept>
+#include <utility>
+
+namespace velmor {
+namespace {
+
+constexpr std::size_t kLongestRun = 60;
+// The voice needs memory and time for a whole sentence before it says the first word.
+constexpr std::size_t kLongestSentence = 300;
+
+/// In turn. What is not in the list is said as it is written.
+const std::vector<std::pair<const char16_t*, const char16_t*>>& readings() {
+  static const std::vector<std::pair<const char16_t*, const char16_t*>> table = {
+      {u"\\bRs\\.?\\s*(?=\\d)", u"rupees "},  // Also what became of its sign.
+      {u"£\\s*", u"pounds "},
+      {u"€\\s*", u"euros "},
+      {u"§+\\s*", u"section "},
+      {u"(?<=\\d),(?=(?:\\d{2,3},){0,4}\\d{3}(?!\\d))", u""},      // 5,00,000
+      {u"(?<![\\d/])(\\d{1,9})/(?=\\d{4}(?!\\d))", u"$1 slash "},  // Appeal 5/2020 is no fraction.
+  };
+  return table;
+}
+
+icu::UnicodeString inLatinLetters(icu::UnicodeString text) {
+  UErrorCode status = U_ZERO_ERROR;
+  UParseError place;
+  static const auto* const latin =
+      icu::Transliterator::createInstance("Any-Latin; Latin-ASCII", UTRANS_FORWARD, place, status);
+  if (latin) latin->transliterate(text);
+  return text;
+}
+
+icu::UnicodeString inWords(icu::UnicodeString text) {
+  for (const auto& [pattern, reading] : readings()) {
+    UErrorCode status = U_ZERO_ERROR;
+    icu::RegexMatcher matcher(pattern, text, 0, status);
+    text = matcher.replaceAll(reading, status);
+  }
+  return text;
+}
+
+/// What is left is ASCII in short runs, with single spaces between them.
+std::string spoken(const icu::UnicodeString& sentence) {
+  std::string said;
+  std::size_t run = 0;
+  for (std::int32_t i = 0; i < sentence.length(); ++i) {
+    const char16_t unit = sentence.charAt(i);
+    const bool visible = unit > u' ' && unit <= u'~';
+    if (!visible && run > 0) said += ' ';
+    run = visible ? run + 1 : 0;
+    if (visible && run <= kLongestRun) said += static_cast<char>(unit);
+  }
+  return said;
+}
+
+void add(std::vector<std::string>& sentences, std::string said) {
+  while (said.size() > kLongestSentence) {
+    const auto comma = said.rfind(", ", kLongestSentence);
+    const auto space = comma == std::string::npos ? said.rfind(' ', kLongestSentence) : comma + 1;
+    sentences.push_back(said.substr(0, space));
+    said.erase(0, space + 1);
+  }
+  // Nobody wants to hear of a row of asterisks.
+  const bool hasWords = std::ranges::any_of(said, [](unsigned char c) { return std::isalnum(c) != 0; });
+  if (hasWords) sentences.push_back(std::move(said));
+}
+
+}  // namespace
+
+std::vector<std::string> sayableSentences(std::string_view text) {
+  const auto whole = icu::UnicodeString::fromUTF8({text.data(), static_cast<std::int32_t>(text.size())});
+  const auto all = inWords(inLatinLetters(whole));
+  UErrorCode status = U_ZERO_ERROR;
+  const std::unique_ptr<icu::BreakIterator> breaks(
+      icu::BreakIterator::createSentenceInstance(icu::Locale::getEnglish(), status));
+  if (U_FAILURE(status)) throw std::runtime_error("no sentences");
+  breaks->setText(all);
+  std::vector<std::string> sentences;
+  for (std::int32_t start = 0, end = breaks->next(); end != icu::BreakIterator::DONE;
+       start = end, end = breaks->next()) {
+    add(sentences, spoken(all.tempSubStringBetween(start, end)));
+  }
+  return sentences;
+}
+
+}  // namespace velmor

@@ -1,0 +1,55 @@
+#include "speech/sayable_text.h"
+
+#include <gtest/gtest.h>
+
+#include "speech/flite_synthesizer.h"
+
+using namespace velmor;
+
+namespace {
+
+std::string repeated(const std::string& text, int times) {
+  std::string all;
+  while (times-- > 0) all += text;
+  return all;
+}
+
+std::string said(const std::string& text) {
+  std::string all;
+  for (const auto& sentence : sayableSentences(text)) all += sentence + "|";
+  return all;
+}
+
+}  // namespace
+
+TEST(SayableText, ReadsSignsAndNumbers) {
+  EXPECT_EQ(said("He paid ₹ 5,00,000, not Rs. 1,250."), "He paid rupees 500000, not rupees 1250.|");
+  EXPECT_EQ(said("“Naïve” – so it’s said…"), "\"Naive\" - so it's said...|");
+  EXPECT_EQ(said("See §12, Articles 14,19,21 and Appeal 5/2020."),
+            "See section 12, Articles 14,19,21 and Appeal 5 slash 2020.|");
+  EXPECT_EQ(said("First line\nsecond line. Third?"), "First line |second line. |Third?|");
+}
+
+TEST(SayableText, ReadsOnAfterWhatNobodyCanSay) {
+  for (const auto& bad :
+       {repeated(".", 600), repeated("x", 16'000), repeated("न्याय ", 50), repeated("😀", 500),
+        repeated("\x01\x7F\u200B", 100), repeated("*-_", 2000), repeated("9", 400), repeated(". . ", 300)}) {
+    SCOPED_TRACE(bad.substr(0, 20));
+    const auto sentences = sayableSentences("Name: " + bad + ".\nThe next sentence.");
+    ASSERT_FALSE(sentences.empty());
+    EXPECT_EQ(sentences.back(), "The next sentence.");
+    std::size_t samples = 0;
+    for (const auto& sentence : sentences) {
+      EXPECT_LE(sentence.size(), 301U);
+      samples += FliteSynthesizer::say("flite.slt", sentence, 4, 1).samples.size();
+    }
+    EXPECT_LT(samples, 60U * kSampleRate);
+  }
+}
+
+TEST(SayableText, BreaksLongSentencesAtCommas) {
+  const auto sentences = sayableSentences(repeated("the appellant, who was heard at length, ", 20));
+  for (const auto& sentence : sentences)
+    EXPECT_TRUE(sentence.starts_with("the appellant,") || sentence.starts_with("who was")) << sentence;
+  EXPECT_EQ(sentences.size(), 3U);
+}

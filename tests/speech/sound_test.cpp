@@ -1,0 +1,134 @@
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "speech/speech.h"
+#include "speech/speech_page.h"
+#include "support/fake_clock.h"
+#include "support/sound_server.h"
+#include "support/stalls.h"
+
+using namespace velmor;
+using namespace velmor::test;
+using namespace std::chrono_literals;
+
+namespace {
+
+/// The real service, with a sound server that gives trouble.
+class SoundTrouble : public SpeechPage {
+ public:
+  Json dictate() {
+    const auto started = call("startDictation", {{"sessionId", "s"}, {"locale", "en-US"}});
+    waitFor([&] { return started.ended(); });
+    return answer(started);
+  }
+  void readAloud() {
+    const Json segment = {{"id", "a"}, {"kind", "text"}, {"text", "The appeal fails."}};
+    answer(call("speak", {{"playbackId", "p"}, {"segments", {segment}}}));
+  }
+  bool dictationFails() {
+    waitFor([&] { return dictation["status"] == "error"; });
+    return dictation["code"] == "DICTATION_FAILED";
+  }
+  void isHeard() {
+    waitFor([&] { return playback.contains("segmentId"); });
+  }
+  void readingStops() {
+    waitFor([&] { return playback["status"] == "stopped"; });
+  }
+  bool worksAgain() {
+    const bool listens = dictate() == Json({{"sessionId", "s"}}) && server.isListenedTo();
+    answer(call("cancelDictation", {{"sessionId", "s"}}));
+    readAloud();
+    waitFor([&] { return playback["status"] == "complete"; });
+    return listens;
+  }
+
+  void freeze() {
+    server.freeze();
+    isFrozen = true;
+  }
+  void resume() {
+    server.resume();
+    isFrozen = false;
+  }
+
+  SoundServer server;
+
+ private:
+  Running<Json> call(const std::string& method, const Json& options) {
+    return SpeechPage::call(speech.service, method, options);
+  }
+  void waitFor(const std::function<bool()>& condition) {
+    auto turned = std::chrono::steady_clock::now();
+    const Stalls stalls;
+    runUntil([&] {
+      // All sound that was still on its way has passed by then.
+      if (isFrozen && std::chrono::steady_clock::now() - turned > 500ms) {
+        clock.turn(5s);
+        turned = std::chrono::steady_clock::now();
+      }
+      return condition();
+    });
+    // Who waits for a server that hangs waits for ever. `bench/speech.cpp` looks closer.
+    EXPECT_LT(stalls.longest(), 3s);
+  }
+
+  bool isFrozen = false;
+  FakeClock clock;
+  Speech speech{fence, "law.velmor.test", [] { return true; }, clock};
+};
+
+struct Trouble {
+  std::string name;
+  void (*begin)(SoundTrouble&);
+  void (*end)(SoundTrouble&);
+  std::string message;
+};
+const std::vector<Trouble>& troubles() {
+  static const std::vector<Trouble> all = {
+      {"no server", [](SoundTrouble& speech) { speech.server.end(); },
+       [](SoundTrouble& speech) {
+         speech.server.start();
+         speech.server.plugIn();
+       },
+       "No microphone is available."},
+      {"no devices", [](SoundTrouble& speech) { speech.server.unplug(); },
+       [](SoundTrouble& speech) { speech.server.plugIn(); }, "No microphone is available."},
+      {"server hangs", [](SoundTrouble& speech) { speech.freeze(); },
+       [](SoundTrouble& speech) { speech.resume(); }, "The microphone could not start. Please try again."}};
+  return all;
+}
+
+}  // namespace
+
+TEST(Sound, MayBeMissing) {
+  for (const auto& trouble : troubles()) {
+    SCOPED_TRACE(trouble.name);
+    SoundTrouble speech;
+    trouble.begin(speech);
+    EXPECT_EQ(speech.dictate(), "MICROPHONE_UNAVAILABLE");
+    EXPECT_EQ(speech.dictation["message"], trouble.message);
+    speech.readAloud();
+    speech.readingStops();
+    trouble.end(speech);
+    EXPECT_TRUE(speech.worksAgain());
+  }
+}
+
+TEST(Sound, MayBeLost) {
+  for (const auto& trouble : troubles()) {
+    SCOPED_TRACE(trouble.name);
+    SoundTrouble speech;
+    speech.dictate();
+    trouble.begin(speech);
+    EXPECT_TRUE(speech.dictationFails());
+    trouble.end(speech);
+    speech.readAloud();
+    speech.isHeard();
+    trouble.begin(speech);
+    speech.readingStops();
+    trouble.end(speech);
+    EXPECT_TRUE(speech.worksAgain());
+  }
+}

@@ -1,0 +1,110 @@
+import { element } from "/assets/dom.js";
+import { call, listen } from "/assets/native.js";
+
+const speech = (method, options) => call("VelmorSpeech", method, options);
+const button = (label, onclick) => element("button", { type: "button", onclick }, label);
+
+function status() {
+  const line = element("p", { className: "status" });
+  line.setAttribute("role", "status");
+  return line;
+}
+
+/** Runs a step and shows why it failed, if it did. */
+const attempt = (line, step) => async () => {
+  try {
+    await step();
+  } catch (failure) {
+    line.textContent = failure.message;
+  }
+};
+
+function choice(label, entries) {
+  const list = element("select", {}, ...entries.map(({ id, name }) => element("option", { value: id }, name)));
+  return { list, field: element("label", {}, label, list) };
+}
+
+/** The question box. What is said goes behind what stands there already. */
+function dictation(locales) {
+  const names = new Intl.DisplayNames("en", { type: "language" });
+  const language = choice("Language", locales.map(({ id }) => ({ id, name: names.of(id) })));
+  const box = element("textarea", { rows: 4, placeholder: "Type your question, or dictate it" });
+  const line = status();
+  const words = { listening: "Listening…", ended: "", cancelled: "" };
+  let sessionId, before;
+
+  const begin = attempt(line, async () => {
+    sessionId = `question-${Date.now()}`;
+    before = box.value && `${box.value.trimEnd()} `;
+    line.textContent = "One moment…";
+    await speech("startDictation", { sessionId, locale: language.list.value });
+  });
+  const finish = attempt(line, () => speech("finishDictation", { sessionId }));
+  const [start, end] = [button("Dictate", begin), button("Finish", finish)];
+  const show = (active) => ([start.hidden, end.hidden] = [active, !active]);
+  show(false);
+
+  listen("VelmorSpeech", "dictation", (state) => {
+    if (state.sessionId !== sessionId) return;
+    box.value = before + state.text;
+    line.textContent = state.message ?? words[state.status] ?? line.textContent;
+    show(state.status === "listening" || state.status === "transcribing");
+  });
+  if (locales.length === 0) {
+    start.disabled = true;
+    line.textContent = "No language for dictation is installed on this computer.";
+  }
+  box.setAttribute("aria-label", "Question");
+  return element("section", {}, element("h2", {}, "Ask by voice"), box,
+    element("p", { className: "controls" }, language.field, start, end), line);
+}
+
+const example = `The Supreme Court allowed the appeal.
+It held that a period of six months may be waived where the marriage has broken down for good.
+Costs were left to the parties.`;
+
+/** Reads each line as a paragraph of its own. */
+function readout(voices) {
+  const voice = choice("Voice", [{ id: "", name: "Best for the language" }, ...voices]);
+  const text = element("textarea", { rows: 6, value: example });
+  const line = status();
+  let playbackId, segments;
+
+  const steer = (method) => attempt(line, () => speech(method, { playbackId }));
+  const read = button("Read aloud", attempt(line, async () => {
+    playbackId = `readout-${Date.now()}`;
+    segments = text.value.split("\n").filter((each) => each.trim())
+      .map((each, index) => ({ id: `line-${index}`, kind: "paragraph", text: each, pauseMs: 400 }));
+    await speech("speak", { playbackId, segments, voiceId: voice.list.value });
+  }));
+  const pause = button("Pause", steer("pause"));
+  const resume = button("Resume", steer("resume"));
+  const stop = button("Stop", steer("stop"));
+  const show = (state) => {
+    read.hidden = state === "speaking" || state === "paused";
+    pause.hidden = state !== "speaking";
+    resume.hidden = state !== "paused";
+    stop.hidden = !read.hidden;
+  };
+  show();
+
+  listen("VelmorSpeech", "playback", (state) => {
+    if (state.playbackId !== playbackId) return;
+    show(state.status);
+    const place = `paragraph ${(state.segmentIndex ?? 0) + 1} of ${segments.length}`;
+    line.textContent = { speaking: `Reading ${place}`, paused: `Paused in ${place}` }[state.status] ?? "";
+  });
+  text.setAttribute("aria-label", "Text to read");
+  return element("section", {}, element("h2", {}, "Read aloud"), text,
+    element("p", { className: "controls" }, voice.field, read, pause, resume, stop), line);
+}
+
+export function voice() {
+  const page = element("section", {}, element("h1", {}, "Voice"),
+    element("p", {}, "Nothing that is said or read here leaves this computer."));
+  speech("capabilities").then(
+    ({ dictation: { locales }, voices }) => page.append(dictation(locales), readout(voices)),
+    (failure) => page.append(element("p", {}, failure.message)),
+  );
+  return page;
+}
