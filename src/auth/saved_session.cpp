@@ -31,11 +31,13 @@ Task<> SavedSession::unlock(NativePrincipal principal) {
 }
 
 Task<> SavedSession::forget() {
+  // First, because the keyring may refuse, or ask the person for so long that the program ends before.
+  const auto noted = co_await outcome(marker_.remove());
   const auto locked = co_await outcome(store_.setLogoutLocked(true));
   const auto removed = co_await outcome(store_.remove());
-  if (!locked.succeeded() || !removed.succeeded()) co_await marker_.remove();
   locked.value();
   removed.value();
+  if (noted.succeeded()) co_await marker_.ensureInstalled();
 }
 
 }  // namespace velmor

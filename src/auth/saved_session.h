@@ -7,9 +7,9 @@
 
 namespace velmor {
 
-/// What the next launch will know of the session. The keyring may refuse any write; the install marker
-/// then goes away, so that the next launch signs out first and never opens a session that ended here or
-/// was reported as failed. Calls must not overlap.
+/// What the next launch will know of the session. The keyring may refuse any write, or ask the person first;
+/// until it has taken the end of a session the install marker is away, so that the next launch signs out
+/// first and never opens a session that ended here or was reported as failed. Calls must not overlap.
 class SavedSession {
  public:
   struct State {

@@ -49,6 +49,27 @@ TEST(InstallMarker, RunsTheActionUntilItHasSucceededOnce) {
   EXPECT_TRUE(exists(folder.path() / "VelmorDesktopAuth" / "auth-install-v1"));
 }
 
+TEST(SavedSession, IsOverAlsoIfTheProgramEndsWhileTheKeyringStillAsks) {
+  const TemporaryFolder folder;
+  FakeKeyStore keys;
+  SavedSession saved(keys, folder.path());
+  await(saved.remember({.userId = "u1", .username = "anna"}));
+  keys.calls.clear();
+  keys.hold();
+  const auto leaving = spawn([&]() -> Task<> { co_await saved.forget(); });
+  runUntil([&] { return !keys.calls.empty(); });
+
+  FakeKeyStore later;
+  later.items = keys.items;
+  SavedSession nextLaunch(later, folder.path());
+  const auto state = await(nextLaunch.load());
+  EXPECT_EQ(state.principal, std::nullopt);
+  EXPECT_TRUE(state.locked);
+
+  keys.release();
+  await(leaving);
+}
+
 TEST(GatePolicy, AdmitsSessionsAndStartsAtAStepThatExists) {
   EXPECT_TRUE(NativeAuthGatePolicy::allowsContent("offline", true));
   EXPECT_FALSE(NativeAuthGatePolicy::allowsContent("signedOut", true));
