@@ -32,7 +32,6 @@ NativeAccountView::NativeAccountView(const Ref<GtkWindow>& over,
                                      NativeAccountSection section, const Collaborators& with,
                                      std::function<void()> close)
     : close_(std::move(close)),
-      openOutside_(with.openOutside),
       model_(std::make_shared<NativeAccountModel>(owner, with.account)),
       context_{.model = model_,
                .clock = with.account.clock,
@@ -113,7 +112,7 @@ bool NativeAccountView::openBilling(const std::string& url) {
   if (!model_->isUsable() || model_->state().loading) return true;
   // The program may lose the focus before the call returns.
   awaitingBillingReturn_ = true;
-  awaitingBillingReturn_ = openOutside_(url);
+  awaitingBillingReturn_ = context_.openOutside(url);
   return awaitingBillingReturn_;
 }
 

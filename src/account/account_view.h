@@ -46,7 +46,6 @@ class NativeAccountView {
   void observeSession();
 
   const std::function<void()> close_;
-  const std::function<bool(const std::string& url)> openOutside_;
   const std::shared_ptr<NativeAccountModel> model_;
   AccountScreen::Context context_;
 

@@ -20,6 +20,7 @@ using namespace std::chrono_literals;
 // The page's storage reaches the disk up to this long after the page wrote it.
 constexpr auto kShortestFarewell = 600ms;
 constexpr auto kLongestFarewell = 5s;
+constexpr auto kFocusMoves = 200ms;
 // While the keyring asks for its password there is nothing to show, and the window must appear all the same.
 constexpr auto kLongestBlank = 300ms;
 
@@ -28,6 +29,14 @@ constexpr auto kLongestBlank = 300ms;
 void forbidCoreDumps() {
   const rlimit none{.rlim_cur = 1, .rlim_max = 1};
   setrlimit(RLIMIT_CORE, &none);
+}
+
+bool hasActiveWindow() {
+  const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
+  for (GList* item = windows.get(); item; item = item->next) {
+    if (gtk_window_is_active(GTK_WINDOW(item->data))) return true;
+  }
+  return false;
 }
 
 }  // namespace
@@ -186,14 +195,11 @@ bool DesktopApp::open(const std::string& address) {
 }
 
 void DesktopApp::noteActivity() {
-  // While the focus moves between our own windows, neither is active for a moment.
-  post([this] {
-    bool active = false;
-    const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
-    for (GList* item = windows.get(); item; item = item->next) {
-      active = active || gtk_window_is_active(GTK_WINDOW(item->data));
-    }
-    if (!services_ || quitting_ || std::exchange(active_, active) == active) return;
+  activity_ = spawn([this]() -> Task<> {
+    // While the focus moves between our own windows, none of them is active for a moment.
+    if (!hasActiveWindow()) co_await Clock::system().sleep(kFocusMoves);
+    const bool active = hasActiveWindow();
+    if (!services_ || quitting_ || std::exchange(active_, active) == active) co_return;
     services_->runtime.setForeground(active);
     services_->updates.setForeground(active);
     if (active) lifecycle_->requestRefresh();

@@ -64,6 +64,7 @@ class DesktopApp : public PageHost {
   std::unique_ptr<Connection> windows_;
   std::vector<guint> signals_;
   bool active_ = false;
+  Held<> activity_;
   bool quitting_ = false;
   /// The addresses of a launch that came while quitting.
   std::optional<std::vector<std::string>> nextLaunch_;

@@ -206,7 +206,10 @@ class ProgressPiece : public RowPiece {
   explicit ProgressPiece(const Used& used) : RowPiece(gtk_progress_bar_new(), used) {}
 
  private:
-  void update() override { gtk_progress_bar_set_fraction(GTK_PROGRESS_BAR(widget()), row().fraction); }
+  void update() override {
+    gtk_progress_bar_set_fraction(GTK_PROGRESS_BAR(widget()), row().fraction);
+    setSpokenName(widget(), row(), row().text);
+  }
 };
 
 /// Spinners and dividers.

@@ -2,8 +2,8 @@
 
 #include "account/account_presenter.h"
 #include "platform/crypto.h"
+#include "support/account_journey.h"
 #include "support/picture.h"
-#include "support/session_journey.h"
 #include "support/web_sheet.h"
 
 using namespace velmor;
@@ -16,7 +16,7 @@ constexpr auto kCodeButton = "account-send-deletion-code";
 constexpr auto kCode = "account-deletion-code";
 
 /// Ada, who owns a firm with Grace and Mary, at her account window.
-class AccountViewTest : public SessionJourney {
+class AccountViewTest : public AccountJourney {
  protected:
   AccountViewTest() {
     makeStill();
@@ -90,14 +90,6 @@ class AccountViewTest : public SessionJourney {
 
   std::string ada;
   ParentWindow parent;
-  HttpClient client{{sandbox.proxy, sandbox.authority}, HttpClient::Cookies::refused, clock};
-  NativeBillingHTTP api{
-      client,
-      {.fence = fence,
-       .read = [this](bool forceRefresh) -> Task<NativeSessionSnapshot> {
-         co_return co_await service->getSession(forceRefresh);
-       },
-       .eraseAccount = [this](std::string owner) -> Task<> { co_await service->eraseAccount(owner); }}};
   NativeAccountPresenter presenter{
       {.account = {.http = api,
                    .fence = fence,

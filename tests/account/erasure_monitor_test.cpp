@@ -5,7 +5,7 @@
 #include "core/identifiers.h"
 #include "core/record_json.h"
 #include "platform/crypto.h"
-#include "support/session_journey.h"
+#include "support/account_journey.h"
 
 using namespace velmor;
 using namespace velmor::test;
@@ -16,7 +16,7 @@ namespace {
 constexpr auto kItem = "erasure-checks.v1";
 
 /// Nora has been signed in here. Now Bert is.
-class ErasureMonitorTest : public SessionJourney {
+class ErasureMonitorTest : public AccountJourney {
  protected:
   ErasureMonitorTest() {
     nora = signInAnew("nora@firm.test");
@@ -54,14 +54,6 @@ class ErasureMonitorTest : public SessionJourney {
   }
 
   std::string nora, bert;
-  HttpClient client{{sandbox.proxy, sandbox.authority}, HttpClient::Cookies::refused, clock};
-  NativeBillingHTTP api{
-      client,
-      {.fence = fence,
-       .read = [this](bool forceRefresh) -> Task<NativeSessionSnapshot> {
-         co_return co_await service->getSession(forceRefresh);
-       },
-       .eraseAccount = [this](std::string owner) -> Task<> { co_await service->eraseAccount(owner); }}};
   NativeErasureMonitor monitor{
       {.http = api,
        .keys = keys,

@@ -1,10 +1,8 @@
-#include "auth/billing_http.h"
-
 #include <gtest/gtest.h>
 
 #include "auth/billing_failure.h"
 #include "platform/crypto.h"
-#include "support/session_journey.h"
+#include "support/account_journey.h"
 
 using namespace velmor;
 using namespace velmor::test;
@@ -25,7 +23,7 @@ constexpr auto kConfirm = "/profile?action=confirm-account-deletion";
 const std::string kProof(64, 'a');
 
 /// Somebody who is signed in asks the sandbox's account API.
-class AccountApiTest : public SessionJourney {
+class AccountApiTest : public AccountJourney {
  protected:
   AccountApiTest() {
     sandbox.ask("POST", "/users", {{"email", kEmail}, {"password", "Pass-Word-1"}, {"name", "Nora New"}});
@@ -66,18 +64,6 @@ class AccountApiTest : public SessionJourney {
   }
 
   NativeBillingHTTP::Authorization owner;
-  /// Called with each session that was read.
-  std::function<void(NativeSessionSnapshot&)> onRead = [](auto&) {};
-  HttpClient client{{sandbox.proxy, sandbox.authority}, HttpClient::Cookies::refused, clock};
-  NativeBillingHTTP api{
-      client,
-      {.fence = fence,
-       .read = [this](bool forceRefresh) -> Task<NativeSessionSnapshot> {
-         auto session = co_await service->getSession(forceRefresh);
-         onRead(session);
-         co_return session;
-       },
-       .eraseAccount = [this](std::string ownerId) -> Task<> { co_await service->eraseAccount(ownerId); }}};
 };
 
 }  // namespace

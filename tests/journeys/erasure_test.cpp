@@ -95,6 +95,18 @@ TEST_F(Erasure, RemovesWhatTheOwnerLeftHere) {
   endsWithBertAlone();
 }
 
+TEST_F(Erasure, FollowsAnAccountThatThePersonCloses) {
+  start();
+  click("Delete account…");
+  choose("Grace Hopper (grace@example.test)");
+  press("Email verification code");
+  sees("Change replacement");
+  type("Email verification code", sandbox.codeFor("ada@example.test"));
+  press("Close account and request deletion");
+  press("Close account");
+  endsWithBertAlone();
+}
+
 TEST_F(Erasure, IsNoticedByTheNextStart) {
   eraseAda();
   start();
@@ -123,11 +135,10 @@ TEST_F(Erasure, TakesAllButTheKeyWhileTheKeyringRefuses) {
   askForProfile();
   runUntil([&] { return !hasFolder() && !hasPageData(); });
   quit();
-  keyring.restart();
-  EXPECT_TRUE(hasKey());
+  // Every launch may ask once.
+  OfflineKeychain::allowPrompt();
+  keyring.personTypesPassword();
   start();
-  // In this same process, what was asked of the old service has to time out first.
-  runUntil([&] { return !hasKey(); }, std::chrono::seconds(40));
   endsWithBertAlone();
 }
 

@@ -75,6 +75,7 @@ TEST_F(SignIn, LastsUntilThePersonSignsOutAndThenLeavesNoToken) {
     EXPECT_EQ(filesWith(token, data.path()), std::vector<std::string>{"planted"});
   }
   auto kept = keyring.secrets();
+  kept.erase("erasure-checks.v1");  // By which a later start notices that the service has erased the account.
   EXPECT_EQ(kept.erase("key." + sha256Hex(owner)), 1U);
   EXPECT_EQ(kept.erase("device." + sha256Hex(owner)), 1U);
   EXPECT_EQ(kept, (std::map<std::string, std::string>{{"logout-lock", "\1"}}));

@@ -1,3 +1,4 @@
+#include "core/formats.h"
 #include "journeys/journey.h"
 #include "support/wayland_desktop.h"
 
@@ -30,4 +31,35 @@ TEST_F(Wayland, LeadsThroughSignInASheetALinkAndTheBrowser) {
   press("Continue with Google");
   openWithProgram(signInInBrowser());
   reads("Signed in");
+}
+
+TEST_F(Wayland, ShowsFreshFiguresToAPersonWhoComesBackFromTheWebsite) {
+  g_setenv("GSK_RENDERER", "cairo", TRUE);  // The focus matters here, and not the drawing.
+  start();
+  signIn("ada@example.test");
+  reads("Signed in");
+  const auto turns = [this] { return heard("VelmorRuntime lifecycle"); };
+  const int before = turns();
+  click("AI data sharing…");
+  press("Allow AI data sharing");
+  press("Turn off AI data sharing");
+  press("Keep sharing on");
+  press("Done");
+  runUntil([&] { return sheet().sheet() == nullptr; });
+  click("Usage & billing…");
+  sees("420");
+  EXPECT_EQ(turns(), before);  // Only the windows of the program had the focus.
+
+  press("Manage plan on the website");
+  EXPECT_EQ(opened, std::vector<std::string>{"https://app.velmor.test/subscriptions"});
+  sandbox.ask("POST", "/failures",
+              {{"at", "GET https://api.velmor.test/credits/balance"},
+               {"status", 200},
+               {"body", {{"totalAvailable", 5420}}}});
+  desktop.showWorkspace(2);
+  runUntil([&] { return turns() == before + 1; });
+  EXPECT_TRUE(seesNow("420"));
+  desktop.showWorkspace(1);
+  sees(velmor::Formats().number(std::int64_t{5420}));
+  EXPECT_EQ(turns(), before + 2);
 }

@@ -24,22 +24,30 @@ class WaylandDesktop {
     g_setenv("WAYLAND_DISPLAY", "wayland-1", TRUE);
     g_setenv("GDK_BACKEND", "wayland", TRUE);
     g_unsetenv("GSK_RENDERER");
+    // Without a keyboard no window is ever active. This one does nothing for as long as a test may take.
+    launch("wtype", "-s", "120000");
   }
 
   /// How many windows carry the name, by which a desktop finds their icon.
   int windowsNamed(const std::string& name) const {
-    const auto command = "sh -c 'swaymsg -s " + (folder_.path() / "sway").string() +
-                         " -t get_tree | grep -c \"app_id.*" + name + "\"'";
-    char* count = nullptr;
-    g_spawn_command_line_sync(command.c_str(), &count, nullptr, nullptr, nullptr);
-    return std::atoi(GText(count).get());
+    return std::atoi(ask("-t get_tree | grep -c \"app_id.*" + name + "\"").c_str());
   }
+  /// Everything opens on the first one.
+  void showWorkspace(int number) const { ask("workspace " + std::to_string(number)); }
 
  private:
-  static void launch(const char* program, const char* argument) {
+  std::string ask(const std::string& what) const {
+    const auto command = "sh -c 'swaymsg -s " + (folder_.path() / "sway").string() + " " + what + "'";
+    char* answer = nullptr;
+    g_spawn_command_line_sync(command.c_str(), &answer, nullptr, nullptr, nullptr);
+    const GText owned(answer);
+    return answer ? answer : "";
+  }
+  template <class... Arguments>
+  static void launch(const char* program, Arguments... arguments) {
     GlibCheck error;
     const auto process = Ref<GSubprocess>::adopt(
-        g_subprocess_new(G_SUBPROCESS_FLAGS_STDERR_SILENCE, error, program, argument, nullptr));
+        g_subprocess_new(G_SUBPROCESS_FLAGS_STDERR_SILENCE, error, program, arguments..., nullptr));
     error.raise();
   }
 
