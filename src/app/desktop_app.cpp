@@ -213,6 +213,7 @@ void DesktopApp::quit() {
   g_application_hold(G_APPLICATION(application_.get()));
   services_->account.window.close();
   root_->close();
+  services_->content.files.closePreviews();
   lifecycle_.reset();
   services_->speech.service.reset();
   cancelSessionWork();

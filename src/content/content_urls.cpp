@@ -38,14 +38,17 @@ void ContentURLRegistry::dropOthers() {
 
 std::string ContentURLRegistry::url(const OfflineReadableAsset& asset) {
   accounts_.ensureCurrent(asset.account);
-  std::erase_if(tickets_, [this](const auto& entry) { return !isFresh(entry.second); });
-  if (tickets_.size() >= kMostTickets) {
-    tickets_.erase(
-        std::ranges::min_element(tickets_, {}, [](const auto& entry) { return entry.second.issuedAt; }));
-  }
+  if (tickets_.size() >= kMostTickets) makeRoom();
   const auto url = addressOf(asciiLowerCased(newUuid()));
   tickets_.emplace(url, Ticket{asset, clock_.now()});
   return url;
+}
+
+void ContentURLRegistry::makeRoom() {
+  std::erase_if(tickets_, [this](const auto& entry) { return !isFresh(entry.second); });
+  if (tickets_.size() < kMostTickets) return;
+  tickets_.erase(
+      std::ranges::min_element(tickets_, {}, [](const auto& entry) { return entry.second.issuedAt; }));
 }
 
 OfflineReadableAsset ContentURLRegistry::asset(const std::string& url) const {

@@ -29,6 +29,7 @@ class ContentURLRegistry {
   };
   bool isFresh(const Ticket& ticket) const;
   void dropOthers();
+  void makeRoom();
 
   const MobileAccountCoordinator& accounts_;
   Clock& clock_;

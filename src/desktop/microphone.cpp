@@ -42,7 +42,8 @@ class NativeSpeechAudioFeed {
 namespace {
 
 constexpr auto kElements =
-    "pulsesrc client-name=Velmor.Law ! audio/x-raw,format=S16LE,rate=16000,channels=1 ! "
+    "pulsesrc client-name=Velmor.Law latency-time=64000 buffer-time=640000 ! "
+    "audio/x-raw,format=S16LE,rate=16000,channels=1 ! "
     "appsink name=end sync=false";
 
 Samples samplesOf(GstSample* sample) {

@@ -14,8 +14,7 @@ using namespace std::chrono_literals;
 namespace velmor::test {
 namespace {
 
-constexpr std::array kFormat = {"--raw", "--format=s16le", "--rate=16000", "--channels=1",
-                                "--latency-msec=20"};
+constexpr std::array kFormat = {"--raw", "--format=s16le", "--rate=16000", "--channels=1"};
 
 Ref<GSubprocess> launch(std::vector<const char*> command, int flags = 0) {
   command.push_back(nullptr);
@@ -95,7 +94,7 @@ SoundServer::Moment SoundServer::heardAt(std::size_t sample) const {
 }
 
 void SoundServer::record(const std::stop_token& stop) {
-  std::vector<const char*> command = {"parec", "--device=speaker.monitor"};
+  std::vector<const char*> command = {"parec", "--device=speaker.monitor", "--latency-msec=20"};
   command.insert(command.end(), kFormat.begin(), kFormat.end());
   const auto process = launch(command, G_SUBPROCESS_FLAGS_STDOUT_PIPE);
   const std::stop_callback onStop(stop, [&] { g_subprocess_force_exit(process.get()); });

@@ -1,0 +1,66 @@
+#include "content/desktop_files.h"
+
+#include <adwaita.h>
+#include <gtest/gtest.h>
+
+#include "content/content_world.h"
+#include "core/desktop_failure.h"
+#include "support/pdf.h"
+
+using namespace velmor;
+using namespace velmor::test;
+
+namespace {
+
+class SavedDocuments : public testing::Test, protected ContentWorld {
+ protected:
+  SavedDocuments() {
+    adw_init();
+    window = Ref<GtkWindow>::keep(GTK_WINDOW(gtk_window_new()));
+    gtk_window_present(window.get());
+  }
+  ~SavedDocuments() override { gtk_window_destroy(window.get()); }
+
+  static Document document(const std::string& text, const char* type = "application/pdf") {
+    return {std::make_shared<const Bytes>(bytesOf(text)), type, "Draft.pdf"};
+  }
+  /// How many windows there are beside the main one.
+  static guint others() { return g_list_model_get_n_items(gtk_window_get_toplevels()) - 1; }
+
+  Ref<GtkWindow> window;
+  DesktopFiles files{
+      {.accounts = accounts, .transitFolder = transit, .openOutside = [](const auto&) { return true; }}};
+};
+
+}  // namespace
+
+TEST_F(SavedDocuments, ShowOnlyWhatOpensAsAPdf) {
+  const auto refusal = DesktopFailure::unsupported().text();
+  EXPECT_EQ(failureOf(files.preview(document("%PDF-1.4 damaged"), account())), refusal);
+  EXPECT_EQ(failureOf(files.preview(document(pdfSaying("Hello"), "application/PDF"), account())), refusal);
+  EXPECT_EQ(others(), 0U);
+  for (const auto& pdf : {pdfSaying("Hello"), lockedPdf()}) await(files.preview(document(pdf), account()));
+  EXPECT_EQ(others(), 2U);
+  files.closePreviews();
+  EXPECT_EQ(others(), 0U);
+}
+
+TEST_F(SavedDocuments, AskNoMoreWhereToSaveOnceTheAccountOrTheWindowHasEnded) {
+  const auto ask = [&] {
+    auto saving = spawn([this]() -> Task<> { co_await files.save(document("text"), window, account()); });
+    runUntil([] { return others() == 1; });
+    return saving;
+  };
+  auto saving = ask();
+  accounts.deactivate();
+  EXPECT_EQ(failureOf([](Running<> task) -> Task<> { co_await task; }(saving)),
+            OfflineError::accountChanged().text());
+  runUntil([] { return others() == 0; });
+
+  signIn("ada");
+  saving = ask();
+  gtk_widget_set_visible(GTK_WIDGET(window.get()), FALSE);
+  gtk_widget_unrealize(GTK_WIDGET(window.get()));
+  EXPECT_EQ(failureOf([](Running<> task) -> Task<> { co_await task; }(saving)),
+            DesktopFailure::cancelled().text());
+}
