@@ -25,8 +25,9 @@ class WaylandDesktop {
     g_setenv("GDK_BACKEND", "wayland", TRUE);
     g_unsetenv("GSK_RENDERER");
     // Without a keyboard no window is ever active. This one does nothing for as long as a test may take.
-    launch("wtype", "-s", "120000");
+    keyboard_ = launch("wtype", "-s", "120000");
   }
+  ~WaylandDesktop() { g_subprocess_force_exit(keyboard_.get()); }
 
   /// How many windows carry the name, by which a desktop finds their icon.
   int windowsNamed(const std::string& name) const {
@@ -44,14 +45,18 @@ class WaylandDesktop {
     return answer ? answer : "";
   }
   template <class... Arguments>
-  static void launch(const char* program, Arguments... arguments) {
+  static Ref<GSubprocess> launch(const char* program, Arguments... arguments) {
+    // Whoever reads what the test says would else wait for their end as well.
+    constexpr auto kSilent =
+        static_cast<GSubprocessFlags>(G_SUBPROCESS_FLAGS_STDOUT_SILENCE | G_SUBPROCESS_FLAGS_STDERR_SILENCE);
     GlibCheck error;
-    const auto process = Ref<GSubprocess>::adopt(
-        g_subprocess_new(G_SUBPROCESS_FLAGS_STDERR_SILENCE, error, program, arguments..., nullptr));
+    auto process = Ref<GSubprocess>::adopt(g_subprocess_new(kSilent, error, program, arguments..., nullptr));
     error.raise();
+    return process;
   }
 
   TemporaryFolder folder_;
+  Ref<GSubprocess> keyboard_;
 };
 
 }  // namespace velmor::test
