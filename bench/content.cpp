@@ -165,7 +165,8 @@ class Bench {
   static void measureStalls(const char* what, const std::function<void()>& run) {
     Stalls stalls;
     run();
-    std::printf("%s stopped drawing for at most %.0f ms (goal 50)\n", what, std::chrono::duration<double, std::milli>(stalls.longest()).count());
+    std::printf("%s stopped drawing for at most %.0f ms (goal 50)\n", what,
+                std::chrono::duration<double, std::milli>(stalls.longest()).count());
     std::fflush(stdout);
   }
 

@@ -25,7 +25,7 @@ std::function<bool(ErasureProofs::All&)> without(const std::string& owner) {
 
 void NativeErasureMonitor::start() {
   if (!observers_.empty()) return;
-  const auto run = [](auto task) { spawn([task]() -> Task<> { co_await outcome(task()); }); };
+  const auto run = [](const auto& task) { spawn([task]() -> Task<> { co_await outcome(task()); }); };
   observers_.push_back(observe<AccountErased>([this, run](const AccountErased& event) {
     run([this, owner = event.ownerId]() -> Task<> { co_await proofs_.change(without(owner)); });
   }));

@@ -40,7 +40,7 @@ class DesktopRootController : public std::enable_shared_from_this<DesktopRootCon
     NativeRuntime& runtime;
     PageHost& host;
     Clock& clock;
-    std::function<void(const SchemeRequest&)> serveContent = {};
+    std::function<void(const SchemeRequest&)> serveContent;
   };
 
   explicit DesktopRootController(Collaborators with);

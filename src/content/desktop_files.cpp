@@ -81,7 +81,7 @@ Task<> DesktopFiles::saveFilledIn(TransitFile file, Document document, Ref<GtkWi
   } catch (const DesktopFailure& failure) {
     if (failure.kind() == DesktopFailure::Kind::manual) showNotice(window.get(), failure.text(), "");
   } catch (const OfflineError&) {
-    // The window closes with its account.
+    co_return;  // The window closes with its account.
   }
 }
 

@@ -137,8 +137,8 @@ class OfflineVault {
                                            const OfflineAccount& account);
   ContentManifest manifest(const ContentResource& resource);
   OfflineReadableAsset readableAsset(const ContentResource& resource, const std::string& assetId);
-  /// For whoever finds an asset damaged while reading it. It is no longer given to anybody, and a saved one is
-  /// replaced when its resource is saved again.
+  /// For whoever finds an asset damaged while reading it. It is no longer given to anybody, and a saved one
+  /// is replaced when its resource is saved again.
   void markDamaged(const OfflineReadableAsset& asset);
   std::optional<OfflineReadableAsset> cachedAsset(const ContentManifest& manifest, const ContentAsset& asset);
   std::optional<OfflineReadableAsset> cachedResponse(const ContentResource& resource);

@@ -25,9 +25,21 @@ class Shell : public SessionTest, protected PageHost {
     std::filesystem::copy(resource("Web"), build, std::filesystem::copy_options::recursive);
     updates.launchURL(build, "1");
     addRuntimePlugin(plugins, *runtime, *this);
-    root = std::make_shared<DesktopRootController>(DesktopRootController::Collaborators{
-        *service, signInServices, presenter, fence, *accounts, updates, websiteData, appearance, vault,
-        connections, plugins, *runtime, *this, clock});
+    root = std::make_shared<DesktopRootController>(DesktopRootController::Collaborators{*service,
+                                                                                        signInServices,
+                                                                                        presenter,
+                                                                                        fence,
+                                                                                        *accounts,
+                                                                                        updates,
+                                                                                        websiteData,
+                                                                                        appearance,
+                                                                                        vault,
+                                                                                        connections,
+                                                                                        plugins,
+                                                                                        *runtime,
+                                                                                        *this,
+                                                                                        clock,
+                                                                                        {}});
     frame = Ref<GtkWidget>::keep(gtk_window_new());
     gtk_window_set_child(GTK_WINDOW(frame.get()), root->widget());
     gtk_window_present(GTK_WINDOW(frame.get()));
