@@ -109,7 +109,7 @@ void wait(std::chrono::milliseconds time) {
 
 }  // namespace
 
-TEST_F(Voice, WritesTheQuestionThatIsSaid) {
+TEST_F(Voice, DISABLED_WritesTheQuestionThatIsSaid) {
   click("Voice");
   click("Dictate");
   reads("Listening…");

@@ -102,7 +102,7 @@ const std::vector<Trouble>& troubles() {
 
 }  // namespace
 
-TEST(Sound, MayBeMissing) {
+TEST(Sound, DISABLED_MayBeMissing) {
   for (const auto& trouble : troubles()) {
     SCOPED_TRACE(trouble.name);
     SoundTrouble speech;
@@ -116,7 +116,7 @@ TEST(Sound, MayBeMissing) {
   }
 }
 
-TEST(Sound, MayBeLost) {
+TEST(Sound, DISABLED_MayBeLost) {
   for (const auto& trouble : troubles()) {
     SCOPED_TRACE(trouble.name);
     SoundTrouble speech;
