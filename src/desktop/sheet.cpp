@@ -7,7 +7,7 @@ namespace {
 
 void closeWithEscape(GtkWidget* window) {
   GtkEventController* keys = gtk_shortcut_controller_new();
-  GtkShortcutTrigger* escape = gtk_keyval_trigger_new(GDK_KEY_Escape, GdkModifierType(0));
+  GtkShortcutTrigger* escape = gtk_shortcut_trigger_parse_string("Escape");
   gtk_shortcut_controller_add_shortcut(GTK_SHORTCUT_CONTROLLER(keys),
                                        gtk_shortcut_new(escape, gtk_named_action_new("window.close")));
   gtk_widget_add_controller(window, keys);
