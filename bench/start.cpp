@@ -46,12 +46,26 @@ class Ear {
       g_socket_new(G_SOCKET_FAMILY_IPV4, G_SOCKET_TYPE_STREAM, G_SOCKET_PROTOCOL_TCP, nullptr));
 };
 
+/// A program that shows no page.
+class NoPage : public PageHost {
+ public:
+  bool isActive() const override { return false; }
+  Ref<GtkWindow> window() const override { return {}; }
+  void followSession() override {}
+  bool openAccount(const std::optional<std::string>&, const NativeAuthSessionFence::Authorization&) override {
+    return false;
+  }
+  bool openOutside(const std::string&) override { return false; }
+};
+
 /// Leaves a session behind as the sandbox edition of the program would, which then finds it.
 void signIn(const Sandbox& sandbox) {
+  NoPage host;
   Services services({.dataFolder = sandbox.folder() / "program",
                      .keyringLabel = "Velmor.Law sandbox",
                      .http = {.proxy = sandbox.proxy, .authorities = sandbox.authority},
-                     .networkState = [] { return std::make_unique<NetworkState>(); }});
+                     .networkState = [] { return std::make_unique<NetworkState>(); }},
+                    host);
   await(services.auth.signIn("ada@example.test", "Sandbox-Pass-1", "bench"));
 }
 
