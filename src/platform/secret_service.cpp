@@ -11,8 +11,8 @@ using namespace std::chrono_literals;
 namespace velmor {
 namespace {
 
-// The service may have to be started first, on a machine that is busy logging in.
-constexpr auto kAnswerLimit = 10s;
+// The service may have to be started first, on a machine that is busy logging in. The bus waits as long.
+constexpr auto kAnswerLimit = 25s;
 constexpr auto kPromptLimit = 5min;
 
 using Start = std::function<void(GCancellable*, GAsyncReadyCallback, gpointer)>;

@@ -119,7 +119,7 @@ TEST(Keychain, GivesUpOnAServiceThatStoppedAnsweringAndFindsItAgain) {
 
   keyring.freeze();
   const auto stuck = spawn([&]() -> Task<> { co_await keychain.store({2}, "a"); });
-  for (int i = 0; i < 20; ++i) {
+  for (int i = 0; i < 30; ++i) {
     clock.turn(1s);
     runReady();
   }

@@ -16,6 +16,8 @@ namespace velmor::test {
 class WaylandDesktop {
  public:
   WaylandDesktop() {
+    // Without a graphics card, translating the shaders anew takes a third of a test's time.
+    g_setenv("MESA_SHADER_CACHE_DIR", VELMOR_BUILD "/shaders", TRUE);
     launch(VELMOR_SOURCE "/scripts/sway", folder_.path().c_str());
     launch("/usr/libexec/gvfsd", "--no-fuse");
     waitForName("org.gtk.vfs.Daemon");
