@@ -5,6 +5,7 @@
 #include "bench/large_web_build.h"
 #include "bench/measure.h"
 #include "places.h"
+#include "platform/files.h"
 #include "support/loop.h"
 #include "support/private_keyring.h"
 #include "support/sandbox.h"
@@ -16,7 +17,8 @@ namespace {
 
 using namespace std::chrono_literals;
 
-/// Hears from the page, whose first script does nothing but connect here.
+/// Hears from the page, whose first script does nothing but ask here. It is all the network that the program
+/// has.
 class Ear {
  public:
   Ear() {
@@ -30,18 +32,29 @@ class Ear {
     g_socket_set_timeout(socket_.get(), 20);
   }
 
-  std::string script() const {
+  std::string address() const {
     const auto address = Ref<GSocketAddress>::adopt(g_socket_get_local_address(socket_.get(), nullptr));
     const auto port = g_inet_socket_address_get_port(G_INET_SOCKET_ADDRESS(address.get()));
-    return "fetch('http://127.0.0.1:" + std::to_string(port) + "/', {mode: 'no-cors'})";
+    return "http://127.0.0.1:" + std::to_string(port);
   }
+  std::string script() const { return "fetch('" + address() + std::string(kFirst) + "', {mode: 'no-cors'})"; }
   void listen() const {
-    GlibCheck error;
-    const auto heard = Ref<GSocket>::adopt(g_socket_accept(socket_.get(), nullptr, error));
-    error.raise();
+    while (nextRequest().find(kFirst) == std::string::npos) {
+    }
   }
 
  private:
+  static constexpr std::string_view kFirst = "/first-script";
+
+  std::string nextRequest() const {
+    GlibCheck error;
+    const auto heard = Ref<GSocket>::adopt(g_socket_accept(socket_.get(), nullptr, error));
+    error.raise();
+    std::string request(200, '\0');
+    const auto size = g_socket_receive(heard.get(), request.data(), request.size(), nullptr, nullptr);
+    return request.substr(0, static_cast<std::size_t>(std::max<gssize>(size, 0)));
+  }
+
   Ref<GSocket> socket_ = Ref<GSocket>::adopt(
       g_socket_new(G_SOCKET_FAMILY_IPV4, G_SOCKET_TYPE_STREAM, G_SOCKET_PROTOCOL_TCP, nullptr));
 };
@@ -103,6 +116,9 @@ int main() {
                            {{"index.html", "<!doctype html><script src=\"/assets/first.js\"></script>"},
                             {"assets/first.js", page.script()}});
 
+  auto places = parseJson(textOf(readFile(sandbox.folder() / "sandbox.json", 1 << 20)));
+  places["proxy"] = page.address();
+  std::ofstream(sandbox.folder() / "sandbox.json") << places.dump();
   g_setenv("VELMOR_SANDBOX", sandbox.folder().c_str(), TRUE);
   const auto data = sandbox.folder() / "bare";
   const auto ours = [&] { return timeStart(page, {program.c_str(), nullptr}); };
