@@ -55,7 +55,7 @@ struct Services {
   BrowserSignIn signInBrowser;
 
   NativeUpdates updates;
-  SessionFollowers followers{updates, vault, accounts, websiteData};
+  SessionFollowers followers{updates, vault, accounts, websiteData, principalKeys};
 
   CognitoClient identityProvider;
   NativeCognitoAuthClient identity{identityProvider};

@@ -3,6 +3,7 @@
 #include "app/website_data.h"
 #include "auth/session_listener.h"
 #include "core/worker.h"
+#include "identity/remembered_device.h"
 #include "updates/native_updates.h"
 #include "vault/account_removal.h"
 #include "vault/mobile_account_coordinator.h"
@@ -14,16 +15,22 @@ namespace velmor {
 class SessionFollowers : public SessionListener {
  public:
   SessionFollowers(NativeUpdates& updates, Isolated<OfflineVault>& vault, MobileAccountCoordinator& accounts,
-                   WebsiteData& websiteData)
-      : updates_(updates), vault_(vault), accounts_(accounts), websiteData_(websiteData) {}
+                   WebsiteData& websiteData, OfflineKeyStore& signInKeys)
+      : updates_(updates),
+        vault_(vault),
+        accounts_(accounts),
+        websiteData_(websiteData),
+        devices_(signInKeys) {}
 
   void signInBegan() override { updates_.cancelCheck(); }
   void sessionEnded(std::optional<std::string>, std::int64_t) override { updates_.sessionEnded(); }
   Task<> removeAccount(std::string digest) override {
     // All that can go goes now, whatever fails.
+    const auto device = co_await outcome(devices_.forget(digest));
     const auto saved = co_await outcome(velmor::removeAccount(vault_, accounts_, digest));
     co_await websiteData_.remove(std::move(digest));
     saved.value();
+    device.value();
   }
 
  private:
@@ -31,6 +38,7 @@ class SessionFollowers : public SessionListener {
   Isolated<OfflineVault>& vault_;
   MobileAccountCoordinator& accounts_;
   WebsiteData& websiteData_;
+  RememberedDevices devices_;
 };
 
 }  // namespace velmor

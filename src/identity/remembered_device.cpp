@@ -8,12 +8,12 @@ namespace velmor {
 namespace {
 
 /// The keyring shows the names of its items to whoever looks.
-std::string itemOf(const std::string& userId) { return "device." + sha256Hex(userId); }
+std::string itemOf(const std::string& digest) { return "device." + digest; }
 
 }  // namespace
 
 Task<std::optional<RememberedDevice>> RememberedDevices::find(std::string userId) {
-  const auto item = co_await outcome(keys_.load(itemOf(userId)));
+  const auto item = co_await outcome(keys_.load(itemOf(sha256Hex(userId))));
   if (!item.succeeded() || !item.value()) co_return std::nullopt;
   try {
     co_return fromJson<RememberedDevice>(parseJson(textOf(*item.value())));
@@ -23,7 +23,9 @@ Task<std::optional<RememberedDevice>> RememberedDevices::find(std::string userId
 }
 
 Task<> RememberedDevices::keep(std::string userId, RememberedDevice device) {
-  co_await fromKeyring(keys_.store(bytesOf(jsonText(device, DateForm::iso)), itemOf(userId)));
+  co_await fromKeyring(keys_.store(bytesOf(jsonText(device, DateForm::iso)), itemOf(sha256Hex(userId))));
 }
+
+Task<> RememberedDevices::forget(std::string digest) { co_await keys_.remove(itemOf(digest)); }
 
 }  // namespace velmor

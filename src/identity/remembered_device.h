@@ -25,6 +25,8 @@ class RememberedDevices {
   Task<std::optional<RememberedDevice>> find(std::string userId);
   /// Throws `NativeAuthFailure::keychain`.
   Task<> keep(std::string userId, RememberedDevice device);
+  /// Of the person who is named by the digest `sha256Hex(userId)`. Throws `KeyringUnavailable`.
+  Task<> forget(std::string digest);
 
  private:
   OfflineKeyStore& keys_;

@@ -20,6 +20,7 @@ const ContentResource kDocument{.kind = "judgment", .id = "1"};
 class Erasure : public Journey {
  protected:
   Erasure() {
+    sandbox.ask("POST", "/pool", {{"remembers_devices", true}});
     start();
     signIn("ada@example.test");
     reads("Signed in");
@@ -47,7 +48,12 @@ class Erasure : public Journey {
   }
   bool hasFolder() const { return std::filesystem::exists(vault / sha256Hex(ada)); }
   bool hasPageData() const { return !std::filesystem::is_empty(data.path() / "program" / "profiles"); }
-  bool hasKey() const { return keyring.secrets().contains("key." + sha256Hex(ada)); }
+  /// The key of the saved documents, or what proves to the identity provider that this is Ada's computer.
+  bool hasKey() const {
+    return std::ranges::any_of(keyring.secrets(), [this](const auto& item) {
+      return item.first.find(sha256Hex(ada)) != std::string::npos;
+    });
+  }
 
   // The vault itself, while the program does not run.
 
@@ -151,8 +157,8 @@ TEST_P(ErasureKilledAt, IsFinishedByTheNextStart) {
   runUntil([&] { return !g_subprocess_get_identifier(program.get()); });
   ASSERT_TRUE(g_subprocess_get_if_signaled(program.get()));
   ASSERT_EQ(g_subprocess_get_term_sig(program.get()), SIGKILL);
-  EXPECT_EQ(hasFolder(), GetParam() < 5);
+  EXPECT_EQ(hasFolder(), GetParam() < 6);
   start();
   endsWithBertAlone();
 }
-INSTANTIATE_TEST_SUITE_P(Moment, ErasureKilledAt, testing::Range(1, 6));
+INSTANTIATE_TEST_SUITE_P(Moment, ErasureKilledAt, testing::Range(1, 7));

@@ -37,6 +37,9 @@ PrivateKeyring::PrivateKeyring(Start start) : bus_(Ref<GTestDBus>::adopt(g_test_
 }
 
 PrivateKeyring::~PrivateKeyring() {
+  // Whoever connected last, the settings' library or the test itself, would end the process with the bus.
+  const auto bus = Ref<GDBusConnection>::adopt(g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, nullptr));
+  if (bus) g_dbus_connection_set_exit_on_close(bus.get(), FALSE);
   if (daemon_) {
     g_subprocess_force_exit(daemon_.get());
     g_subprocess_wait(daemon_.get(), nullptr, nullptr);
