@@ -24,32 +24,41 @@ function choice(label, entries) {
   return { list, field: element("label", {}, label, list) };
 }
 
+const isActive = (state) => ["listening", "transcribing", "speaking", "paused"].includes(state?.status);
+
 /** The question box. What is said goes behind what stands there already. */
-function dictation(locales) {
+function dictation(locales, running) {
   const names = new Intl.DisplayNames("en", { type: "language" });
   const language = choice("Language", locales.map(({ id }) => ({ id, name: names.of(id) })));
   const box = element("textarea", { rows: 4, placeholder: "Type your question, or dictate it" });
   const line = status();
   const words = { listening: "Listening…", ended: "", cancelled: "" };
-  let sessionId, before;
+  let sessionId = isActive(running) ? running.sessionId : undefined;
+  let before = "";
 
   const begin = attempt(line, async () => {
     sessionId = `question-${Date.now()}`;
     before = box.value && `${box.value.trimEnd()} `;
     line.textContent = "One moment…";
-    await speech("startDictation", { sessionId, locale: language.list.value });
+    try {
+      await speech("startDictation", { sessionId, locale: language.list.value });
+    } catch (failure) {
+      if (failure.code) throw failure; // Without one it was finished before it began.
+    }
   });
   const finish = attempt(line, () => speech("finishDictation", { sessionId }));
   const [start, end] = [button("Dictate", begin), button("Finish", finish)];
   const show = (active) => ([start.hidden, end.hidden] = [active, !active]);
   show(false);
 
-  listen("VelmorSpeech", "dictation", (state) => {
+  const follow = (state) => {
     if (state.sessionId !== sessionId) return;
     box.value = before + state.text;
     line.textContent = state.message ?? words[state.status] ?? line.textContent;
-    show(state.status === "listening" || state.status === "transcribing");
-  });
+    show(isActive(state));
+  };
+  listen("VelmorSpeech", "dictation", follow);
+  if (sessionId) follow(running);
   if (locales.length === 0) {
     start.disabled = true;
     line.textContent = "No language for dictation is installed on this computer.";
@@ -64,11 +73,12 @@ It held that a period of six months may be waived where the marriage has broken 
 Costs were left to the parties.`;
 
 /** Reads each line as a paragraph of its own. */
-function readout(voices) {
+function readout(voices, running) {
   const voice = choice("Voice", [{ id: "", name: "Best for the language" }, ...voices]);
   const text = element("textarea", { rows: 6, value: example });
   const line = status();
-  let playbackId, segments;
+  let playbackId = isActive(running) ? running.playbackId : undefined;
+  let segments;
 
   const steer = (method) => attempt(line, () => speech(method, { playbackId }));
   const read = button("Read aloud", attempt(line, async () => {
@@ -88,22 +98,26 @@ function readout(voices) {
   };
   show();
 
-  listen("VelmorSpeech", "playback", (state) => {
+  const follow = (state) => {
     if (state.playbackId !== playbackId) return;
     show(state.status);
-    const place = `paragraph ${(state.segmentIndex ?? 0) + 1} of ${segments.length}`;
+    const place = `paragraph ${(state.segmentIndex ?? 0) + 1}${segments ? ` of ${segments.length}` : ""}`;
     line.textContent = { speaking: `Reading ${place}`, paused: `Paused in ${place}` }[state.status] ?? "";
-  });
+  };
+  listen("VelmorSpeech", "playback", follow);
+  if (playbackId) follow(running);
   text.setAttribute("aria-label", "Text to read");
   return element("section", {}, element("h2", {}, "Read aloud"), text,
     element("p", { className: "controls" }, voice.field, read, pause, resume, stop), line);
 }
 
+/** What is being said or read goes on while the page is loaded anew. */
 export function voice() {
   const page = element("section", {}, element("h1", {}, "Voice"),
     element("p", {}, "Nothing that is said or read here leaves this computer."));
-  speech("capabilities").then(
-    ({ dictation: { locales }, voices }) => page.append(dictation(locales), readout(voices)),
+  Promise.all([speech("capabilities"), speech("getState")]).then(
+    ([{ dictation: { locales }, voices }, running]) =>
+      page.append(dictation(locales, running.dictation), readout(voices, running.playback)),
     (failure) => page.append(element("p", {}, failure.message)),
   );
   return page;
