@@ -25,7 +25,9 @@ const std::vector<std::pair<const char16_t*, const char16_t*>>& readings() {
       {u"£\\s*", u"pounds "},
       {u"€\\s*", u"euros "},
       {u"§+\\s*", u"section "},
-      {u"(?<=\\d),(?=(?:\\d{2,3},){0,4}\\d{3}(?!\\d))", u""},      // 5,00,000
+      {u"(?<=\\d),(?=(?:\\d{2,3},){0,4}\\d{3}(?!\\d))", u""},  // 5,00,000
+      // The voice says each sign of a form's empty line, which can take a minute.
+      {u"[_*=#~|^<>/\\\\](?:[\\s-]*+[_*=#~|^<>/\\\\])++", u" "},
       {u"(?<![\\d/])(\\d{1,9})/(?=\\d{4}(?!\\d))", u"$1 slash "},  // Appeal 5/2020 is no fraction.
   };
   return table;
