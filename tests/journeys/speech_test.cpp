@@ -7,6 +7,7 @@
 #include "speech/pocketsphinx_recogniser.h"
 #include "speech/speech_events.h"
 #include "support/loop.h"
+#include "support/private_display.h"
 #include "support/sound_server.h"
 
 using namespace velmor;
@@ -38,6 +39,15 @@ struct Stretches {
   Samples samples;
   std::vector<std::size_t> starts;
 };
+
+/// How long somebody speaks, without all silence.
+double loudSeconds(const Samples& samples) {
+  return static_cast<double>(std::ranges::count_if(samples, isLoud)) / kSampleRate;
+}
+
+Samples say(const std::string& sentence) {
+  return FliteSynthesizer::say("flite.rms", sentence + ".", 1, 1).samples;
+}
 
 /// What the recogniser makes of it.
 std::string transcript(const Samples& samples) {
@@ -74,12 +84,13 @@ class Voice : public Journey {
   }
   void steer(const std::string& method) const { ask("VelmorSpeech", method, "{playbackId: 'p'}"); }
   void waitUntil(const std::string& status) const {
-    runUntil([&] { return playback["status"] == status; });
+    runUntil([&] { return playback["status"] == status; }, 60s);
   }
   void waitForSegment(std::size_t index) const {
-    runUntil([&] { return begun.size() > index; });
+    runUntil([&] { return begun.size() > index; }, 60s);
   }
 
+  const PrivateDisplay display;  // Dictation ends when another window takes the focus.
   SoundServer sound;
   Json playback;
   /// When the page was told of each segment.
@@ -109,11 +120,11 @@ void wait(std::chrono::milliseconds time) {
 
 }  // namespace
 
-TEST_F(Voice, DISABLED_WritesTheQuestionThatIsSaid) {
+TEST_F(Voice, WritesTheQuestionThatIsSaid) {
   click("Voice");
   click("Dictate");
   reads("Listening…");
-  sound.speak(FliteSynthesizer::say("flite.rms", kSentences[0] + ".", 1, 1).samples);
+  sound.speak(say(kSentences[0]));
   click("Events");
   reads("\"text\": \"what");
   reads("\"status\": \"ended\",\n  \"text\": \"what are the grounds for divorce by mutual consent\"");
@@ -129,6 +140,9 @@ TEST_F(Voice, TellsWhatIsBeingRead) {
     const auto late = std::chrono::duration<double>(begun[i] - sound.heardAt(heard.starts[i])).count();
     EXPECT_NEAR(late, 0, 0.3);
   }
+  EXPECT_EQ(transcript(heard.samples),
+            "what are the grounds for divorce by mutual consent the contract was signed in january the sale "
+            "of the land was set aside ");
 }
 
 TEST_F(Voice, LosesNoWordInAPause) {
@@ -148,9 +162,9 @@ TEST_F(Voice, LosesNoWordInAPause) {
   waitUntil("complete");
   const auto heard = Stretches(sound.heard());
   EXPECT_EQ(heard.starts.size(), 5U) << "three sentences, two of them in halves";
-  EXPECT_EQ(transcript(heard.samples),
-            "what are the grounds for divorce by mutual consent the contract was signed in january the sale "
-            "of the land was set aside ");
+  double whole = 0;
+  for (const auto& sentence : kSentences) whole += loudSeconds(say(sentence));
+  EXPECT_NEAR(loudSeconds(heard.samples), whole, 0.1);
 }
 
 TEST_F(Voice, FallsSilentAtOnce) {
