@@ -73,8 +73,14 @@ class Room : public SpeechPage {
   void dictate(const Samples& samples) {
     call("startDictation", {{"sessionId", "s"}, {"locale", "en-US"}});
     server.speak(samples);
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(61);
-    runUntil([&] { return std::chrono::steady_clock::now() > end; }, std::chrono::seconds(90));
+    // The tests' own loop looks up a hundred times a second, which would count as ours.
+    bool isOver = false;
+    const auto end = [](gpointer over) -> gboolean {
+      *static_cast<bool*>(over) = true;
+      return G_SOURCE_REMOVE;
+    };
+    g_timeout_add_seconds(61, end, &isOver);
+    while (!isOver) g_main_context_iteration(nullptr, TRUE);
     call("finishDictation", {{"sessionId", "s"}});
     if (dictation["status"] != "ended") throw std::runtime_error("the dictation broke off");
   }
@@ -127,10 +133,12 @@ void hearPlainly(const Samples& samples) {
     const bool speaks = ps_get_in_speech(decoder) != 0;
     if (std::exchange(spoke, speaks) && !speaks) {
       ps_end_utt(decoder);
+      ps_get_hyp(decoder, nullptr);
       ps_start_utt(decoder);
     }
   }
   ps_end_utt(decoder);
+  ps_get_hyp(decoder, nullptr);
   ps_free(decoder);
   cmd_ln_free_r(settings);
 }
@@ -142,8 +150,10 @@ void compareMinutes() {
     minute.insert(minute.end(), sentence.begin(), sentence.end());
   }
   Room room;
+  // Before and after, because others may use the same processors.
+  const double before = processorSeconds([&] { hearPlainly(minute); });
   const double ours = processorSeconds([&] { room.dictate(minute); });
-  const double floor = processorSeconds([&] { hearPlainly(minute); });
+  const double floor = (before + processorSeconds([&] { hearPlainly(minute); })) / 2;
   std::printf(
       "A minute of speech from the microphone: %.2f times the processor time of the recogniser alone "
       "(goal 1.2): %.1f s against %.1f s\n",
@@ -153,7 +163,8 @@ void compareMinutes() {
 }  // namespace
 
 int main() {
-  compareBeginnings();
-  measureStalls();
   compareMinutes();
+  compareBeginnings();
+  // Last, because a sound server that dies while it hangs can leave its library's thread spinning.
+  measureStalls();
 }
