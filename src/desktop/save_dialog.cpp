@@ -18,6 +18,7 @@ Task<std::optional<std::filesystem::path>> askWhereToSave(Ref<GtkWindow> parent,
   const Owned<GtkNativeDialog, close> dialog(GTK_NATIVE_DIALOG(gtk_file_chooser_native_new(
       "Save Document", parent.get(), GTK_FILE_CHOOSER_ACTION_SAVE, nullptr, nullptr)));
   auto* chooser = GTK_FILE_CHOOSER(dialog.get());
+  if (name.starts_with('~')) name.front() = '_';  // The dialog would take it for somebody's home folder.
   gtk_file_chooser_set_current_name(chooser, name.c_str());
 
   const Completion<int> answer;

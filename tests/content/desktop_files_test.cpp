@@ -45,6 +45,16 @@ TEST_F(SavedDocuments, ShowOnlyWhatOpensAsAPdf) {
   EXPECT_EQ(others(), 0U);
 }
 
+TEST_F(SavedDocuments, KeepToTheFolderThatIsShown) {
+  auto named = document("text");
+  named.fileName = "~$lease.pdf";  // The dialog would look for a home folder of that name.
+  const auto saving = spawn([&]() -> Task<> { co_await files.save(named, window, account()); });
+  runUntil([] { return others() == 1; });
+  const auto dialog =
+      Ref<GtkFileChooser>::adopt(GTK_FILE_CHOOSER(g_list_model_get_item(gtk_window_get_toplevels(), 1)));
+  EXPECT_STREQ(GText(gtk_file_chooser_get_current_name(dialog.get())).get(), "_$lease.pdf");
+}
+
 TEST_F(SavedDocuments, AskNoMoreWhereToSaveOnceTheAccountOrTheWindowHasEnded) {
   const auto ask = [&] {
     auto saving = spawn([this]() -> Task<> { co_await files.save(document("text"), window, account()); });
