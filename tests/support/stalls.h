@@ -9,11 +9,11 @@
 
 namespace velmor::test {
 
-/// Notes the longest time for which the main loop did not turn, apart from the time in which this thread
-/// waited for a processor.
+/// Notes the longest time for which the main loop could not have drawn, apart from the time in which this
+/// thread waited for a processor.
 class Stalls {
  public:
-  Stalls() : timer_(g_timeout_add(1, &Stalls::tick, this)) {}
+  Stalls() : timer_(g_timeout_add_full(kRedraw, 1, &Stalls::tick, this, nullptr)) {}
   ~Stalls() { g_source_remove(timer_); }
   Stalls(const Stalls&) = delete;
 
@@ -21,6 +21,8 @@ class Stalls {
   std::chrono::nanoseconds longest() const { return longest_; }
 
  private:
+  static constexpr int kRedraw = G_PRIORITY_HIGH_IDLE + 20;  // As GTK has it.
+
   static gboolean tick(gpointer self) {
     auto* stalls = static_cast<Stalls*>(self);
     const auto before = std::exchange(stalls->last_, now());
