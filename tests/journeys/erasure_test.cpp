@@ -157,8 +157,8 @@ TEST_P(ErasureKilledAt, IsFinishedByTheNextStart) {
   runUntil([&] { return !g_subprocess_get_identifier(program.get()); });
   ASSERT_TRUE(g_subprocess_get_if_signaled(program.get()));
   ASSERT_EQ(g_subprocess_get_term_sig(program.get()), SIGKILL);
-  EXPECT_EQ(hasFolder(), GetParam() < 6);
+  EXPECT_EQ(hasFolder(), GetParam() != 0);
   start();
   endsWithBertAlone();
 }
-INSTANTIATE_TEST_SUITE_P(Moment, ErasureKilledAt, testing::Range(1, 7));
+INSTANTIATE_TEST_SUITE_P(Moment, ErasureKilledAt, testing::Range(0, 6));

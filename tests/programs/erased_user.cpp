@@ -1,7 +1,7 @@
 // The program with somebody signed in whose account the service has erased: it asks the account API, begins
 // to remove what it keeps of them, and is killed on the way. Takes the number of the moment, the data folder,
-// the sandbox's proxy and its authority. The moments: 1, the session has ended; 2 to 5, an item of the
-// keyring is gone; 6, the folder is gone.
+// the sandbox's proxy and its authority. The moments: 0, the folder is gone; 1, the session has ended;
+// 2 to 5, an item of the keyring is gone.
 
 #include <sys/prctl.h>
 
