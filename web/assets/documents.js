@@ -6,12 +6,15 @@ note.setAttribute("role", "status");
 
 /** A button whose refusal is shown at the top; closing a question is none. */
 function action(label, act) {
-  const run = async () => {
+  const run = async ({ currentTarget: button }) => {
     note.textContent = "";
+    button.disabled = true; // A second press would ask a second time where to save.
     try {
       await act();
     } catch (failure) {
       if (failure.message !== "The operation was cancelled.") note.textContent = failure.message;
+    } finally {
+      button.disabled = false;
     }
   };
   return element("button", { type: "button", onclick: run }, label);
