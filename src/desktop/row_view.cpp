@@ -39,6 +39,16 @@ void giveFocus(GtkWidget* widget) {
                       : gtk_widget_grab_focus(widget);
 }
 
+/// For a new widget, which has no place yet: a scrolled window around it would move to its own top.
+void giveFocusOnceLaidOut(GtkWidget* widget) {
+  const auto next = [](GtkWidget* widget, GdkFrameClock*, gpointer) -> gboolean {
+    if (gtk_widget_get_mapped(widget) && gtk_widget_get_width(widget) == 0) return G_SOURCE_CONTINUE;
+    if (!focusAround(widget)) giveFocus(widget);
+    return G_SOURCE_REMOVE;
+  };
+  gtk_widget_add_tick_callback(widget, next, nullptr, nullptr);
+}
+
 }  // namespace
 
 RowView::RowView(std::function<Row()> screen)
@@ -64,16 +74,24 @@ void RowView::draw() {
   GtkWidget* focus = focusAround(root_.get());
   if (focus) place_ = placeOfFocus(root_.get(), focus);
   pieces_->show({screen_()});
-  if (!focusAround(root_.get())) restoreFocus();
+  // What has the focus may be lost to another view of the window, which then remembers it.
+  focusAround(root_.get()) ? place_.clear() : restoreFocus();
 }
 
-/// Back to where the person was, or else to what they are to fill in next. A disabled row may come back.
+/// Back to where the person was, or else to what they are to fill in next.
 void RowView::restoreFocus() {
   for (const auto& widget : place_) {
     if (!gtk_widget_is_ancestor(widget.get(), root_.get())) continue;
-    if (!gtk_widget_is_sensitive(widget.get())) return;
-    const bool remains = widget.get() == place_.front().get();
-    if (GtkWidget* next = remains ? widget.get() : firstEmptyEntry(widget.get())) giveFocus(next);
+    if (!gtk_widget_is_sensitive(widget.get())) {
+      // Disabled with all that is around it, it comes back soon.
+      if (!gtk_widget_is_sensitive(gtk_widget_get_parent(widget.get()))) return;
+      continue;
+    }
+    if (widget.get() == place_.front().get()) {
+      giveFocus(widget.get());
+    } else if (GtkWidget* next = firstEmptyEntry(widget.get())) {
+      giveFocusOnceLaidOut(next);
+    }
     break;
   }
   place_.clear();

@@ -59,6 +59,13 @@ class AccountViewTest : public AccountJourney {
     g_signal_emit_by_name(find(id), "clicked");
     runReady();
   }
+  bool isInSight(GtkWidget* widget) const {
+    drawn(widget);
+    graphene_rect_t place;
+    return gtk_widget_compute_bounds(widget, GTK_WIDGET(parent.sheet()), &place) && place.origin.y > 0 &&
+           place.origin.y + place.size.height <
+               static_cast<float>(gtk_widget_get_height(GTK_WIDGET(parent.sheet())));
+  }
   void chooseMember(guint number) const {
     gtk_drop_down_set_selected(GTK_DROP_DOWN(find("account-replacement")), number);
     runReady();
@@ -69,6 +76,7 @@ class AccountViewTest : public AccountJourney {
   }
   void asksForACode() const {
     chooseMember(1);
+    gtk_widget_grab_focus(find(kCodeButton));
     press(kCodeButton);
     runUntil([&] { return find(kCode) != nullptr; });
     becomesIdle();
@@ -121,7 +129,9 @@ TEST_F(AccountViewTest, ClosesAnAccountWithACodeForTheColleagueWhoTakesOver) {
   asksForACode();
 
   GtkWidget* entry = find(kCode);
-  gtk_widget_grab_focus(entry);
+  GtkWidget* typing = GTK_WIDGET(gtk_editable_get_delegate(GTK_EDITABLE(entry)));
+  runUntil([&] { return gtk_widget_has_focus(typing); });
+  EXPECT_TRUE(isInSight(typing));
   for (int digit = 1; digit <= 6; ++digit) {
     EXPECT_EQ(textOn(kCodeButton), "Resend in " + std::to_string(61 - digit) + "s");
     EXPECT_FALSE(gtk_widget_is_sensitive(find("account-close")));

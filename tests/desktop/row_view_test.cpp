@@ -139,7 +139,31 @@ TEST_F(RowViewTest, KeepsAnOpenChoiceAndLeadsOnToTheNextEntry) {
   gtk_widget_grab_focus(find("send"));
   g_signal_emit_by_name(find("send"), "clicked");
   runReady();
-  EXPECT_EQ(focus(), find("code"));
+  runUntil([&] { return focus() == find("code"); });
+}
+
+TEST_F(RowViewTest, LeavesTheFocusToTheViewWhereThePersonIs) {
+  RowView header([&] { return Row{.kind = button, .id = "back", .text = "Back", .enabled = !busy}; });
+  adw_window_set_content(ADW_WINDOW(window.get()), nullptr);
+  GtkWidget* both = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0);
+  gtk_box_append(GTK_BOX(both), header.widget());
+  gtk_box_append(GTK_BOX(both), view->widget());
+  adw_window_set_content(ADW_WINDOW(window.get()), both);
+  drawn(both);
+
+  gtk_widget_grab_focus(named(both, "back"));
+  header.redraw();
+  runReady();
+  gtk_widget_grab_focus(find("name"));
+  busy = true;
+  view->redraw();
+  header.redraw();
+  runReady();
+  busy = false;
+  header.redraw();
+  view->redraw();
+  runReady();
+  EXPECT_EQ(focus(), find("name"));
 }
 
 TEST_F(RowViewTest, MayGoWithWhatARowDoes) {
