@@ -31,7 +31,7 @@ Row letter(const std::string& address, const std::string& text, const AccountScr
 }
 
 Row failure(const std::string& text) {
-  return {.kind = alert, .text = text, .icon = "dialog-error-symbolic", .style = "danger"};
+  return {.kind = alert, .text = text, .icon = "emblem-important-symbolic", .style = "danger"};
 }
 
 }  // namespace velmor::account_rows

@@ -30,8 +30,6 @@ class NativeAccountView {
  private:
   Row header();
   Row body();
-  Row activity();
-  void addMessages(std::vector<Row>& rows) const;
   std::string title() const;
   NativeAccountSection section() const;
 

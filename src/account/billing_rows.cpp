@@ -130,6 +130,7 @@ Row planCard(const BillingScreen& screen, const Plan& plan) {
     title.rows.push_back({.text = subtitle, .style = "secondary"});
   }
   all.rows.push_back({.kind = line,
+                      .spacing = 12,
                       .rows = {title,
                                {.kind = button,
                                 .id = "account-view-plan",
@@ -166,7 +167,7 @@ void addHandoff(std::vector<Row>& rows, const BillingScreen& screen, Management 
   if (screen.handoffError) {
     rows.push_back({.kind = alert,
                     .text = "Couldn’t open the website. Please try again.",
-                    .icon = "dialog-error-symbolic"});
+                    .icon = "emblem-important-symbolic"});
   }
 }
 

@@ -127,6 +127,7 @@ class DeletionScreen : public AccountScreen {
                           }});
     } else {
       all.rows.push_back({.text = "Choose a member to take over " + scope + " when you confirm."});
+      all.rows.push_back({.text = "Replacement member", .style = "subheadline secondary"});
       all.rows.push_back(picker(firm, successor));
     }
     all.rows.push_back({.kind = divider});

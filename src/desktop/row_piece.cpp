@@ -41,6 +41,7 @@ class Caption {
     gtk_label_set_wrap(text_, TRUE);
     gtk_label_set_wrap_mode(text_, PANGO_WRAP_WORD_CHAR);
     gtk_label_set_xalign(text_, 0);
+    leaveOutHyphens();
     gtk_widget_set_hexpand(GTK_WIDGET(text_), TRUE);
     gtk_box_append(GTK_BOX(box_), icon_);
     gtk_box_append(GTK_BOX(box_), GTK_WIDGET(text_));
@@ -48,11 +49,11 @@ class Caption {
 
   GtkWidget* widget() const { return box_; }
   /// For a button, which would otherwise take the narrowest form that its height allows.
-  void keepOneLine() const {
-    gtk_label_set_wrap(text_, FALSE);
-    gtk_label_set_ellipsize(text_, PANGO_ELLIPSIZE_END);
-  }
+  void keepOneLine() const { gtk_label_set_wrap(text_, FALSE); }
   void show(const Row& row) const {
+    // Only a long text gives way to what is beside it.
+    const bool mayCut = !gtk_label_get_wrap(text_) && row.text.size() > kShortText;
+    gtk_label_set_ellipsize(text_, mayCut ? PANGO_ELLIPSIZE_END : PANGO_ELLIPSIZE_NONE);
     if (!row.icon.empty()) gtk_image_set_from_icon_name(GTK_IMAGE(icon_), row.icon.c_str());
     gtk_widget_set_visible(icon_, !row.icon.empty());
     gtk_label_set_text(text_, row.text.c_str());
@@ -61,6 +62,16 @@ class Caption {
   }
 
  private:
+  static constexpr std::size_t kShortText = 30;
+
+  /// They would look like a part of an address or a name that is broken between two lines.
+  void leaveOutHyphens() const {
+    PangoAttrList* attributes = pango_attr_list_new();
+    pango_attr_list_insert(attributes, pango_attr_insert_hyphens_new(FALSE));
+    gtk_label_set_attributes(text_, attributes);
+    pango_attr_list_unref(attributes);
+  }
+
   GtkWidget* box_ = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 8);
   GtkWidget* icon_ = gtk_image_new();
   GtkLabel* text_;
@@ -177,6 +188,8 @@ class ChoicePiece : public RowPiece {
  public:
   explicit ChoicePiece(const Used& used)
       : RowPiece(gtk_drop_down_new(nullptr, nullptr), used), list_(GTK_DROP_DOWN(widget())) {
+    fitting_ = connectWhile<void(GtkListItemFactory*, GtkListItem*)>(
+        gtk_drop_down_get_factory(list_), "bind", [](auto*, GtkListItem* item) { fit(item); });
     onUse<GtkDropDown*, GParamSpec*>(list_, "notify::selected", [this] {
       act(row().onChoose, std::size_t{gtk_drop_down_get_selected(list_)});
     });
@@ -197,7 +210,19 @@ class ChoicePiece : public RowPiece {
     setSpokenName(widget(), row(), row().text);
   }
 
+  /// A long text would otherwise widen all that is around the list, and a short list cut the others.
+  static void fit(GtkListItem* item) {
+    constexpr int kWidest = 48;
+    auto* text = GTK_LABEL(gtk_widget_get_first_child(gtk_list_item_get_child(item)));
+    const bool inList = gtk_widget_get_ancestor(GTK_WIDGET(text), GTK_TYPE_POPOVER) != nullptr;
+    const auto length = static_cast<int>(g_utf8_strlen(gtk_label_get_text(text), -1));
+    gtk_label_set_ellipsize(text, PANGO_ELLIPSIZE_MIDDLE);
+    gtk_label_set_max_width_chars(text, kWidest);
+    gtk_label_set_width_chars(text, inList ? std::min(length, kWidest) : -1);
+  }
+
   GtkDropDown* list_;
+  std::unique_ptr<Connection> fitting_;
   std::vector<std::string> options_;
 };
 
@@ -240,8 +265,8 @@ class GroupPiece : public RowPiece {
   RowPieces rows_;
 };
 
-/// What doesn't grow with its column unless it is asked to.
-bool keepsWidth(const Row& row) {
+/// What doesn't grow with what is around it unless it is asked to.
+bool keepsSize(const Row& row) {
   constexpr Row::Kind kKinds[] = {button, link, choice, spinner};
   return !row.wide && std::ranges::find(kKinds, row.kind) != std::end(kKinds);
 }
@@ -305,7 +330,8 @@ void RowPiece::show(const Row& row) {
   }
   row_ = row;
   gtk_widget_set_hexpand(shown, row.wide);
-  gtk_widget_set_halign(shown, keepsWidth(row) ? GTK_ALIGN_START : GTK_ALIGN_FILL);
+  gtk_widget_set_halign(shown, keepsSize(row) ? GTK_ALIGN_START : GTK_ALIGN_FILL);
+  gtk_widget_set_valign(shown, keepsSize(row) ? GTK_ALIGN_CENTER : GTK_ALIGN_FILL);
 
   showing_ = true;
   update();

@@ -166,6 +166,25 @@ TEST_F(RowViewTest, LeavesTheFocusToTheViewWhereThePersonIs) {
   EXPECT_EQ(focus(), find("name"));
 }
 
+TEST_F(RowViewTest, FitsLongTextsIntoItsWidth) {
+  std::string longName;
+  for (int i = 0; i < 40; ++i) longName += "Chancery ";
+  RowView narrow([&] {
+    return Row{.kind = column,
+               .rows = {{.kind = choice, .id = "court", .options = {longName}},
+                        {.kind = line,
+                         .rows = {{.text = longName, .wide = true},
+                                  {.kind = button, .id = "open", .text = "View plan"}}}}};
+  });
+  adw_window_set_content(ADW_WINDOW(window.get()), narrow.widget());
+  gtk_widget_set_size_request(narrow.widget(), 480, -1);
+  drawn(narrow.widget());
+  EXPECT_EQ(gtk_widget_get_width(narrow.widget()), 480);
+  GtkWidget* text =
+      findWidget(named(narrow.widget(), "open"), [](auto* widget) { return GTK_IS_LABEL(widget); });
+  EXPECT_FALSE(pango_layout_is_ellipsized(gtk_label_get_layout(GTK_LABEL(text))));
+}
+
 TEST_F(RowViewTest, MayGoWithWhatARowDoes) {
   name = "Ada";
   auto gone = std::make_unique<RowView>(
