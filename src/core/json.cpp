@@ -1,5 +1,7 @@
 #include "core/json.h"
 
+#include <cmath>
+
 namespace velmor {
 namespace {
 
@@ -35,6 +37,19 @@ std::optional<std::string> optionalText(const Json& object, const char* key) {
   const auto found = object.find(key);
   if (found == object.end() || !found->is_string()) return std::nullopt;
   return found->get<std::string>();
+}
+
+std::optional<std::int64_t> optionalInteger(const Json& object, const char* key) {
+  const auto found = object.find(key);
+  if (found == object.end() || !found->is_number()) return std::nullopt;
+  if (found->is_number_float()) {
+    constexpr double kBeyond = 0x1p63;
+    const auto number = found->get<double>();
+    if (number != std::trunc(number) || number < -kBeyond || number >= kBeyond) return std::nullopt;
+    return static_cast<std::int64_t>(number);
+  }
+  if (found->is_number_unsigned() && found->get<std::uint64_t>() > INT64_MAX) return std::nullopt;
+  return found->get<std::int64_t>();
 }
 
 std::optional<bool> optionalFlag(const Json& object, const char* key) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <nlohmann/json.hpp>
 #include <optional>
 #include <string>
@@ -16,6 +17,8 @@ Json parseJson(std::string_view text);
 
 /// The value of a key when it is there with that type; a missing key, null or another type gives none.
 std::optional<std::string> optionalText(const Json& object, const char* key);
+/// A whole number, also one that was written with a fraction of zero.
+std::optional<std::int64_t> optionalInteger(const Json& object, const char* key);
 std::optional<bool> optionalFlag(const Json& object, const char* key);
 
 }  // namespace velmor

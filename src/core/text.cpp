@@ -47,6 +47,25 @@ std::unique_ptr<icu::BreakIterator> characterBreaks() {
   return characters;
 }
 
+using Utf8 = std::unique_ptr<UText, decltype(&utext_close)>;
+
+/// Positions in it count bytes.
+Utf8 utf8(std::string_view text) {
+  UErrorCode status = U_ZERO_ERROR;
+  Utf8 all(utext_openUTF8(nullptr, text.data(), static_cast<std::int64_t>(text.size()), &status),
+           &utext_close);
+  require(status);
+  return all;
+}
+
+std::unique_ptr<icu::BreakIterator> characterBreaks(UText* text) {
+  UErrorCode status = U_ZERO_ERROR;
+  auto characters = characterBreaks();
+  characters->setText(text, status);
+  require(status);
+  return characters;
+}
+
 const icu::Normalizer2& formC() {
   UErrorCode status = U_ZERO_ERROR;
   const auto* form = icu::Normalizer2::getNFCInstance(status);
@@ -67,6 +86,19 @@ std::size_t characterCount(std::string_view text) {
   std::size_t count = 0;
   while (characters->next() != icu::BreakIterator::DONE) ++count;
   return count;
+}
+
+bool isLongerThan(std::string_view text, std::size_t characters) {
+  return text.size() > characters && firstCharacters(text, characters).size() < text.size();
+}
+
+std::string_view firstCharacters(std::string_view text, std::size_t count) {
+  if (text.size() <= count) return text;
+  const auto all = utf8(text);
+  const auto characters = characterBreaks(all.get());
+  std::int32_t end = 0;
+  for (std::size_t i = 0; i < count && end != icu::BreakIterator::DONE; ++i) end = characters->next();
+  return end == icu::BreakIterator::DONE ? text : text.substr(0, static_cast<std::size_t>(end));
 }
 
 bool containsControlCharacters(std::string_view text) {
@@ -96,6 +128,15 @@ std::string caseFolded(std::string_view text) {
   std::string result;
   icu::StringByteSink<std::string> sink(&result);
   icu::CaseMap::utf8Fold(U_FOLD_CASE_DEFAULT, piece(text), sink, nullptr, status);
+  require(status);
+  return result;
+}
+
+std::string lowerCased(std::string_view text) {
+  UErrorCode status = U_ZERO_ERROR;
+  std::string result;
+  icu::StringByteSink<std::string> sink(&result);
+  icu::CaseMap::utf8ToLower("", 0, piece(text), sink, nullptr, status);
   require(status);
   return result;
 }
@@ -140,12 +181,8 @@ std::string replaced(std::string_view text, const char* pattern, const char* rep
 }
 
 std::string_view beginning(std::string_view text, std::size_t maximumBytes) {
-  UErrorCode status = U_ZERO_ERROR;
-  const std::unique_ptr<UText, decltype(&utext_close)> all(
-      utext_openUTF8(nullptr, text.data(), static_cast<std::int64_t>(text.size()), &status), &utext_close);
-  const auto characters = characterBreaks();
-  characters->setText(all.get(), status);
-  require(status);
+  const auto all = utf8(text);
+  const auto characters = characterBreaks(all.get());
   std::size_t end = 0;
   for (auto next = characters->next(); next != icu::BreakIterator::DONE; next = characters->next()) {
     if (static_cast<std::size_t>(next) > maximumBytes) break;
@@ -162,6 +199,26 @@ std::string trimmed(std::string_view text) {
   while (start < end && u_isUWhiteSpace(all.charAt(end - 1))) --end;
   std::string result;
   all.tempSubStringBetween(start, end).toUTF8String(result);
+  return result;
+}
+
+std::string singleSpaced(std::string_view text) {
+  const auto size = static_cast<std::int32_t>(text.size());
+  std::string result;
+  result.reserve(text.size());
+  bool afterSpace = false;
+  UChar32 point = 0;
+  for (std::int32_t i = 0; i < size;) {
+    const auto start = i;
+    U8_NEXT(text.data(), i, size, point);  // NOLINT(bugprone-inc-dec-in-conditions): inside the macro
+    if (u_isUWhiteSpace(point)) {
+      afterSpace = true;
+      continue;
+    }
+    if (afterSpace && !result.empty()) result += ' ';
+    afterSpace = false;
+    result.append(text, static_cast<std::size_t>(start), static_cast<std::size_t>(i - start));
+  }
   return result;
 }
 

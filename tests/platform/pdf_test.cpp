@@ -8,6 +8,17 @@
 using namespace velmor;
 using namespace velmor::test;
 
+TEST(Pdf, TellsPagesAndTextUnlessItIsLocked) {
+  const auto pdf = [](const std::string& text) { return std::make_shared<const Bytes>(bytesOf(text)); };
+  const auto titled =
+      pdfSaying("Hello", {.trailer = "/Info 6 0 R", .objects = {"<</Title (A\nPages: 99\n)>>"}});
+  EXPECT_EQ(await(pdfPageCount(pdf(titled))), 1);
+  EXPECT_EQ(await(pdfFirstPageText(pdf(titled))), "Hello\n\n");
+  EXPECT_EQ(await(pdfPageCount(pdf(lockedPdf()))), 0);
+  EXPECT_EQ(await(pdfFirstPageText(pdf(lockedPdf()))), "");
+  EXPECT_EQ(await(pdfPageCount(pdf("%PDF-1.4 and nothing more"))), 0);
+}
+
 TEST(Pdf, OpensUnlessItIsDamaged) {
   const auto opens = [](const std::string& text) {
     return await(opensAsPdf(std::make_shared<const Bytes>(bytesOf(text))));

@@ -1,0 +1,107 @@
+#include "research/scc_judgment.h"
+
+#include <algorithm>
+#include <string_view>
+
+#include "core/text.h"
+#include "platform/crypto.h"
+#include "platform/pdf.h"
+
+namespace velmor {
+namespace {
+
+constexpr std::size_t kSearchedCharacters = 3600;
+constexpr std::size_t kShortestParty = 4;
+
+const Json& objectAt(const Json& object, const char* key) {
+  static const Json kNone = Json::object();
+  const auto found = object.find(key);
+  return found != object.end() && found->is_object() ? *found : kNone;
+}
+
+bool isText(const Json& object, const char* key, std::string_view text) {
+  return !text.empty() && optionalText(object, key) == text;
+}
+
+/// Whether the object identifies a judgement whose page the site has verified.
+bool identifies(const Json& identity, std::string_view documentID, std::string_view citation) {
+  return optionalInteger(identity, "version") == 1 && optionalFlag(identity, "verified") == true &&
+         isText(identity, "documentId", documentID) && isText(identity, "citation", citation);
+}
+
+bool holdsDocument(const Json& source, const std::string& documentID) {
+  if (isText(source, "doi", documentID)) return true;
+  const auto ids = source.find("documentIds");
+  return ids != source.end() && ids->is_array() && std::ranges::all_of(*ids, &Json::is_string) &&
+         std::ranges::find(*ids, Json(documentID)) != ids->end();
+}
+
+bool datesAgree(const Json& one, const Json& other) {
+  const auto first = optionalText(one, "date").value_or("");
+  const auto second = optionalText(other, "date").value_or("");
+  return first.empty() || second.empty() || first == second;
+}
+
+/// What stays equal however a reporter, a page or a printer writes it.
+std::string matchingForm(std::string_view text) {
+  auto form = replaced(lowerCased(text), "supreme court cases", "scc");
+  return replaced(form, "[^\\p{L}\\p{N}]+", "");
+}
+
+bool namesBothParties(const std::string& page, const std::string& title) {
+  constexpr std::string_view kSeparator = " v. ";
+  const auto between = title.find(kSeparator);
+  if (between == std::string::npos) return false;
+  const auto second = title.substr(between + kSeparator.size());
+  if (second.find(kSeparator) != std::string::npos) return false;
+  return std::ranges::all_of(std::to_array({title.substr(0, between), second}), [&](const std::string& name) {
+    const auto party = matchingForm(name);
+    return characterCount(party) >= kShortestParty && page.find(party) != std::string::npos;
+  });
+}
+
+bool saysItsName(const std::string& firstPage, const SCCJudgment& judgment) {
+  const auto page = matchingForm(firstPage);
+  const auto citation = matchingForm(judgment.citation);
+  return (!citation.empty() && page.find(citation) != std::string::npos) ||
+         namesBothParties(page, judgment.title);
+}
+
+}  // namespace
+
+bool SCCJudgment::isVerified(const Json& source, const std::string& documentID, const Json& reply) {
+  const auto& identity = objectAt(source, "identity");
+  const auto key = optionalText(identity, "key").value_or("");
+  const auto citation = optionalText(source, "citation").value_or("");
+  const auto& open = objectAt(reply, reply.contains("sourceIdentity") ? "sourceIdentity" : "identity");
+  const auto& judgment = objectAt(reply, "judgment");
+  return !key.empty() && isText(source, "id", "source-" + sha256Hex(key)) &&
+         identifies(identity, optionalText(source, "doi").value_or(""), citation) &&
+         holdsDocument(source, documentID) &&  //
+         identifies(open, documentID, citation) && isText(open, "key", key) &&
+         isText(judgment, "kind", "scc_judgment") && isText(judgment, "documentId", documentID) &&
+         optionalFlag(judgment, "truncated") == false && datesAgree(identity, open);
+}
+
+Task<std::optional<SCCJudgment>> checkedJudgment(DownloadedJudgment download) {
+  constexpr std::string_view kStart = "%PDF-";
+  const auto& [source, documentID, reply, pdf, expectedPages] = download;
+  if (!SCCJudgment::isVerified(source, documentID, reply) || !textOf(*pdf).starts_with(kStart)) {
+    co_return std::nullopt;
+  }
+  const int pages = co_await pdfPageCount(pdf);
+  if (pages < 1 || pages != expectedPages.value_or(pages)) co_return std::nullopt;
+
+  // Lines end where the page was full, also in the middle of what we look for.
+  const auto text = co_await pdfFirstPageText(pdf);
+  const auto firstPage = singleSpaced(firstCharacters(text, kSearchedCharacters));
+  if (firstPage.find("Reader copy from SCC Online") != std::string::npos) co_return std::nullopt;
+
+  const auto title = optionalText(source, "title").value_or("");
+  SCCJudgment judgment{*optionalText(source, "id"), title, *optionalText(source, "citation"), pdf};
+  if (!expectedPages && !saysItsName(firstPage, judgment)) co_return std::nullopt;
+  if (title.empty()) judgment.title = judgment.citation;
+  co_return judgment;
+}
+
+}  // namespace velmor
