@@ -6,18 +6,13 @@
 #include "core/text.h"
 #include "platform/crypto.h"
 #include "platform/pdf.h"
+#include "research/record_fields.h"
 
 namespace velmor {
 namespace {
 
 constexpr std::size_t kSearchedCharacters = 3600;
 constexpr std::size_t kShortestParty = 4;
-
-const Json& objectAt(const Json& object, const char* key) {
-  static const Json kNone = Json::object();
-  const auto found = object.find(key);
-  return found != object.end() && found->is_object() ? *found : kNone;
-}
 
 bool isText(const Json& object, const char* key, std::string_view text) {
   return !text.empty() && optionalText(object, key) == text;
@@ -31,9 +26,8 @@ bool identifies(const Json& identity, std::string_view documentID, std::string_v
 
 bool holdsDocument(const Json& source, const std::string& documentID) {
   if (isText(source, "doi", documentID)) return true;
-  const auto ids = source.find("documentIds");
-  return ids != source.end() && ids->is_array() && std::ranges::all_of(*ids, &Json::is_string) &&
-         std::ranges::find(*ids, Json(documentID)) != ids->end();
+  const auto& ids = textsAt(source, "documentIds");
+  return std::ranges::find(ids, Json(documentID)) != ids.end();
 }
 
 bool datesAgree(const Json& one, const Json& other) {

@@ -32,9 +32,6 @@ void require(bool holds, const char* detail) {
 }
 
 bool hasNul(std::string_view text) { return text.find('\0') != text.npos; }
-bool isLong(std::string_view text, std::size_t limit) {
-  return text.size() > limit && characterCount(text) > limit;
-}
 
 std::vector<std::string_view> filledPieces(std::string_view text, char separator) {
   std::vector<std::string_view> pieces;
@@ -64,13 +61,13 @@ bool isDigest(std::string_view text) {
 }
 
 bool isIfMatch(const std::pair<const std::string, std::string>& header) {
-  return asciiLowerCased(header.first) == "if-match" && !isLong(header.second, 4096) &&
+  return asciiLowerCased(header.first) == "if-match" && !isLongerThan(header.second, 4096) &&
          header.second.find_first_of("\r\n") == std::string::npos;
 }
 
 void validateAsset(const ContentAsset& asset) {
   const bool valid =
-      !asset.id.empty() && !isLong(asset.id, 2048) && !hasNul(asset.id) && !asset.role.empty() &&
+      !asset.id.empty() && !isLongerThan(asset.id, 2048) && !hasNul(asset.id) && !asset.role.empty() &&
       isMimeType(asset.mimeType) && asset.sizeBytes >= 0 && asset.sizeBytes <= kLargestAsset &&
       asset.url.has_value() != asset.inlineBase64.has_value() && (!asset.sha256 || isDigest(*asset.sha256));
   if (!valid) throw OfflineError::invalidAsset(asset.id);
@@ -106,7 +103,7 @@ void requireComplete(const ContentManifest& manifest) {
 }  // namespace
 
 void ContentResource::validate() const {
-  const bool identified = contains(kKinds, kind) && !id.empty() && !isLong(id, 1024) && !hasNul(id) &&
+  const bool identified = contains(kKinds, kind) && !id.empty() && !isLongerThan(id, 1024) && !hasNul(id) &&
                           !hasNul(workspaceId.value_or("")) && !hasNul(caseId.value_or(""));
   require(identified, "resource identity");
   require(!orderCoverage || orderCoverage == "all" || orderCoverage == "latest5", "order coverage");
@@ -122,7 +119,8 @@ void ContentManifest::validate(const std::string& forOwner, bool requireReady) c
   resource.validate();
   const std::string revision = resource.revision.value_or("");
   const auto& required = resource.requiredArtifactCounts;
-  require(version == 1 && ownerId == forOwner && !revision.empty() && !isLong(revision, 1024), kIncomplete);
+  require(version == 1 && ownerId == forOwner && !revision.empty() && !isLongerThan(revision, 1024),
+          kIncomplete);
   require(contains(kStates, resource.processingStatus.value_or("")), kIncomplete);
   require(required && std::ranges::all_of(*required, [](const auto& row) { return row.second >= 0; }),
           kIncomplete);

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/crypto.h"
+#include "research/with.h"
 #include "support/loop.h"
 #include "support/pdf.h"
 
@@ -32,14 +33,6 @@ Json source() {
 Json reply() {
   return {{"identity", identity()},
           {"judgment", {{"kind", "scc_judgment"}, {"documentId", "7"}, {"truncated", false}}}};
-}
-
-/// With the value at this path, or without it when there is none.
-Json with(Json record, const char* path, const Json& value = nullptr) {
-  const Json::json_pointer place(path);
-  record[place] = value;
-  if (value.is_null()) record[place.parent_pointer()].erase(place.back());
-  return record;
 }
 
 std::optional<SCCJudgment> check(const std::string& pdf, std::optional<int> expectedPages = {},

@@ -1,0 +1,55 @@
+#include "research/relevance.h"
+
+#include <algorithm>
+
+#include "research/query_plan.h"
+#include "research/record_fields.h"
+
+namespace velmor {
+namespace {
+
+std::vector<std::string> phrasesAt(const Json& record, const char* key) {
+  std::vector<std::string> phrases;
+  for (const auto& text : textsAt(record, key)) {
+    phrases.push_back(SCCRunPolicy::normalizedQuery(text.get_ref<const std::string&>()));
+  }
+  // One of white space alone would stand between any two words.
+  std::erase(phrases, "");
+  return phrases;
+}
+
+bool isPlain(char c) { return (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9'); }
+
+/// Whether the phrase stands in the text, and not within a longer word.
+bool contains(std::string_view text, const std::string& phrase) {
+  for (auto at = text.find(phrase); at != std::string_view::npos; at = text.find(phrase, at + 1)) {
+    const auto end = at + phrase.size();
+    if ((at == 0 || !isPlain(text[at - 1])) && (end == text.size() || !isPlain(text[end]))) return true;
+  }
+  return false;
+}
+
+bool containsAny(std::string_view text, const std::vector<std::string>& phrases) {
+  return std::ranges::any_of(phrases, [&](const std::string& phrase) { return contains(text, phrase); });
+}
+
+}  // namespace
+
+Relevance::Relevance(const Json& plan) {
+  const auto& relevance = objectAt(plan, "relevance");
+  for (const auto& group : objectsAt(relevance, "groups")) {
+    if (textsAt(group, "terms").is_array()) groups_.push_back(phrasesAt(group, "terms"));
+  }
+  anchors_ = phrasesAt(relevance, "anchors");
+}
+
+std::optional<int> Relevance::score(std::string_view normalizedText) const {
+  const auto holds = [&](const Phrases& phrases) { return containsAny(normalizedText, phrases); };
+  const int matched = static_cast<int>(std::ranges::count_if(groups_, holds));
+  const bool anchored = holds(anchors_);
+  const int needed = groups_.size() >= 2 ? 2 : 1;
+  if (matched < needed && !anchored) return std::nullopt;
+  return 10 * matched + (anchored ? 5 : 0);
+}
+
+}  // namespace velmor

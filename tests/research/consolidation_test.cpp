@@ -1,0 +1,75 @@
+#include "research/consolidation.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <sstream>
+
+#include "places.h"
+
+using namespace velmor;
+
+namespace {
+
+std::string written() {
+  std::ostringstream text;
+  text << std::ifstream(VELMOR_SOURCE "/tests/research/consolidation.json").rdbuf();
+  return text.str();
+}
+
+using Ordered = nlohmann::ordered_json;
+
+Ordered withKeysReversed(const Ordered& value) {
+  if (!value.is_structured()) return value;
+  Ordered result = value.is_array() ? Ordered::array() : Ordered::object();
+  for (const auto& entry : value) {
+    if (value.is_array()) result.push_back(withKeysReversed(entry));
+  }
+  for (auto entry = value.rbegin(); value.is_object() && entry != value.rend(); ++entry) {
+    result[entry.key()] = withKeysReversed(*entry);
+  }
+  return result;
+}
+
+Json consolidated(const Json& record) { return SCCRunPolicy::consolidate(record["results"], record["plan"]); }
+
+Json matchOf(const std::string& id, const Json& paragraphs) {
+  const Json identity = {
+      {"version", 1}, {"verified", true}, {"documentId", id}, {"citation", id}, {"key", id}};
+  return {{"citation", id},
+          {"metadata", {{"doi", id}, {"identity", identity}}},
+          {"matchingParagraphs", paragraphs}};
+}
+
+}  // namespace
+
+TEST(Consolidation, GivesTheSameFindingsHoweverTheResultsAreWritten) {
+  const auto record = parseJson(written());
+  EXPECT_EQ(consolidated(record).dump(1), record["findings"].dump(1));
+  const auto reversed = withKeysReversed(Ordered::parse(written())).dump();
+  EXPECT_EQ(consolidated(parseJson(reversed)).dump(), record["findings"].dump());
+}
+
+TEST(Consolidation, KeepsTwentyParagraphsAndTheBestOfEachJudgementFirst) {
+  const Json plan = {{"relevance", {{"groups", {{{"terms", {"lease"}}}}}, {"anchors", Json::array()}}}};
+  Json many = Json::array();
+  for (int i = 0; i < 25; ++i) {
+    many.push_back({{"text", "Clause " + std::to_string(i) + " of this lease binds whoever comes after."}});
+  }
+  const Json few = {{{"text", "No other judgement says it: the lease had ended long before notice."}}};
+  const auto findings = SCCRunPolicy::consolidate(
+      {{{"queryId", "q"}, {"matches", {matchOf("long", many), matchOf("short", few)}}}}, plan);
+  ASSERT_EQ(findings.size(), 2);
+  std::set<int> ranks;
+  for (const auto& source : findings) {
+    EXPECT_LE(source["paragraphs"][0]["rank"], 2);
+    for (const auto& paragraph : source["paragraphs"]) ranks.insert(paragraph["rank"].get<int>());
+  }
+  EXPECT_EQ(ranks.size(), 20);
+  EXPECT_EQ(*ranks.rbegin(), 20);
+}
+
+TEST(Consolidation, TakesNothingFromNothing) {
+  EXPECT_EQ(SCCRunPolicy::consolidate(Json::array(), Json::object()), Json::array());
+  EXPECT_EQ(SCCRunPolicy::consolidate({1, nullptr, {{"matches", {1}}}}, nullptr), Json::array());
+}
