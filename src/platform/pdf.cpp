@@ -1,7 +1,6 @@
 #include "platform/pdf.h"
 
 #include <charconv>
-#include <chrono>
 #include <string_view>
 
 #include "platform/program.h"
@@ -9,7 +8,8 @@
 namespace velmor {
 namespace {
 
-constexpr std::chrono::minutes kTimeLimit{1};  // The largest documents take 20 seconds on a busy computer.
+/// For "-" they would read a large document byte by byte.
+constexpr auto kInput = "/dev/stdin";
 
 /// The last line of that name: those before it repeat what the document says of itself.
 int pagesIn(std::string_view description) {
@@ -26,22 +26,19 @@ int pagesIn(std::string_view description) {
 }  // namespace
 
 Task<bool> opensAsPdf(std::shared_ptr<const Bytes> bytes) {
-  const auto result =
-      co_await runProgram({.command = {"pdfinfo", "-"}, .input = std::move(bytes), .timeLimit = kTimeLimit});
+  const auto result = co_await runProgram({.command = {"pdfinfo", kInput}, .input = std::move(bytes)});
   co_return result.exitCode == 0 || result.errors.find("Incorrect password") != std::string::npos;
 }
 
 Task<int> pdfPageCount(std::shared_ptr<const Bytes> bytes) {
-  const auto result =
-      co_await runProgram({.command = {"pdfinfo", "-"}, .input = std::move(bytes), .timeLimit = kTimeLimit});
+  const auto result = co_await runProgram({.command = {"pdfinfo", kInput}, .input = std::move(bytes)});
   co_return result.exitCode == 0 ? pagesIn("\n" + result.output) : 0;
 }
 
 Task<std::string> pdfFirstPageText(std::shared_ptr<const Bytes> bytes) {
   const auto result = co_await runProgram(
-      {.command = {"pdftotext", "-f", "1", "-l", "1", "-enc", "UTF-8", "-nopgbrk", "-", "-"},
-       .input = std::move(bytes),
-       .timeLimit = kTimeLimit});
+      {.command = {"pdftotext", "-f", "1", "-l", "1", "-enc", "UTF-8", "-nopgbrk", kInput, "-"},
+       .input = std::move(bytes)});
   co_return result.exitCode == 0 ? result.output : std::string();
 }
 

@@ -13,7 +13,8 @@
 
 namespace velmor {
 
-/// A program of the system that reads its standard input to the end and answers on its outputs.
+/// A program of the system that reads its standard input and answers on its outputs. The input is a file, so
+/// that it can be read here and there: as `/dev/stdin` by programs that take a name.
 struct Program {
   /// Its name, found as a shell finds it, and its arguments. No shell sees them.
   std::vector<std::string> command;
@@ -30,7 +31,7 @@ struct ProgramResult {
   std::string errors;
 };
 
-/// Runs the program and feeds it through pipes, so that nothing of the input reaches a disk. Cancelling the
+/// Runs the program. Only memory holds the input, so that nothing of it reaches a disk. Cancelling the
 /// task kills it. Throws `TimedOut`, and `GlibError` when it cannot be started.
 Task<ProgramResult> runProgram(Program program, Clock& clock = Clock::system());
 
