@@ -82,7 +82,7 @@ double memory() {
 
 class Bench {
  public:
-  Bench() : pdf_(largePdf()), plain_(world_.folder.write("plain.pdf", pdf_)), floor_(plain_) {
+  Bench() : pdf_(pdfOfSize(kSize)), plain_(world_.folder.write("plain.pdf", pdf_)), floor_(plain_) {
     world_.openPage();
     const auto account = world_.accounts.requireAccount();
     VaultIntake intake(world_.vault, world_.accounts);
@@ -135,15 +135,6 @@ class Bench {
   }
 
  private:
-  static std::string largePdf() {
-    const auto rest =
-        kSize - pdfSaying("Large", {.objects = {"<</Length 134217728>>\nstream\n\nendstream"}}).size();
-    const auto length = std::to_string(rest);
-    auto pdf = pdfSaying("Large", {.objects = {"<</Length " + std::string(9 - length.size(), ' ') + length +
-                                               ">>\nstream\n" + std::string(rest, 'x') + "\nendstream"}});
-    pdf.resize(kSize, ' ');  // The place of the table takes more digits now.
-    return pdf;
-  }
   std::string address() { return world_.content.urls.url(asset_); }
 
   /// Chooses a name as a person would.

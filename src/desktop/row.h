@@ -14,8 +14,9 @@ namespace velmor {
 struct Row {
   enum class Kind {
     text,
-    heading,  // a text that whoever can't see the screen may jump to
-    alert,    // a text that is read out as soon as it appears
+    heading,   // a text that whoever can't see the screen may jump to
+    alert,     // a text that is read out as soon as it appears
+    document,  // a text as long as one likes, which scrolls by itself
     entry,
     password,
     button,

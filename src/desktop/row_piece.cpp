@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <string>
+#include <utility>
 
 #include "core/text.h"
 
@@ -86,6 +87,29 @@ class TextPiece : public RowPiece {
   void update() override { caption_.show(row()); }
 
   Caption caption_;
+};
+
+/// A label would lay out the whole text at once, which takes seconds for a judgement.
+class DocumentPiece : public RowPiece {
+ public:
+  explicit DocumentPiece(const Used& used)
+      : RowPiece(gtk_scrolled_window_new(), used), view_(GTK_TEXT_VIEW(gtk_text_view_new())) {
+    gtk_text_view_set_editable(view_, FALSE);
+    gtk_text_view_set_cursor_visible(view_, FALSE);
+    gtk_text_view_set_wrap_mode(view_, GTK_WRAP_WORD_CHAR);
+    gtk_scrolled_window_set_child(GTK_SCROLLED_WINDOW(widget()), GTK_WIDGET(view_));
+    gtk_widget_set_vexpand(widget(), TRUE);
+  }
+
+ private:
+  void update() override {
+    if (std::exchange(shown_, row().text) == row().text) return;
+    gtk_text_buffer_set_text(gtk_text_view_get_buffer(view_), shown_.c_str(), -1);
+    gtk_adjustment_set_value(gtk_scrolled_window_get_vadjustment(GTK_SCROLLED_WINDOW(widget())), 0);
+  }
+
+  GtkTextView* view_;
+  std::string shown_;
 };
 
 class EntryPiece : public RowPiece {
@@ -290,6 +314,8 @@ std::unique_ptr<RowPiece> RowPiece::make(Row::Kind kind, const Used& used) {
       return std::make_unique<TextPiece>(GTK_ACCESSIBLE_ROLE_HEADING, used);
     case alert:
       return std::make_unique<TextPiece>(GTK_ACCESSIBLE_ROLE_ALERT, used);
+    case document:
+      return std::make_unique<DocumentPiece>(used);
     case entry:
       return std::make_unique<EntryPiece>(EntryPiece::plain(), used);
     case password:

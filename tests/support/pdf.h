@@ -38,6 +38,19 @@ inline std::string pdfSaying(const std::string& text, const PdfEntries& more = {
          more.trailer + ">>\nstartxref\n" + std::to_string(pdf.size()) + "\n%%EOF\n";
 }
 
+/// The same, filled up to so many bytes, at least a thousand and less than a gigabyte.
+inline std::string pdfOfSize(std::size_t size) {
+  const auto filled = [](std::size_t length, const std::string& filling) {
+    const auto digits = std::to_string(length);
+    return pdfSaying("Large", {.objects = {"<</Length " + std::string(9 - digits.size(), ' ') + digits +
+                                           ">>\nstream\n" + filling + "\nendstream"}});
+  };
+  const auto rest = size - filled(0, "").size();
+  auto pdf = filled(rest, std::string(rest, 'x'));
+  pdf.resize(size, ' ');  // The place of the table takes more digits now.
+  return pdf;
+}
+
 /// The same behind a password that nobody knows.
 inline std::string lockedPdf() {
   const std::string check(32, 'x');

@@ -1,12 +1,8 @@
-#include <poll.h>
-#include <sys/wait.h>
-#include <unistd.h>
-
 #include <random>
 #include <sstream>
 #include <thread>
 
-#include "places.h"
+#include "support/victim.h"
 #include "vault/vault_fixture.h"
 
 using namespace velmor;
@@ -16,56 +12,6 @@ using namespace std::chrono_literals;
 namespace fs = std::filesystem;
 
 namespace {
-
-/// A program that works on a vault, and what it tells.
-class Victim {
- public:
-  Victim(const fs::path& folder, int seed) {
-    int ends[2];
-    if (pipe(ends) != 0) throw std::runtime_error("no pipe");
-    process_ = fork();
-    if (process_ == 0) {
-      dup2(ends[1], STDOUT_FILENO);
-      execl(VELMOR_BUILD "/tests/vault-victim", "vault-victim", folder.c_str(), std::to_string(seed).c_str(),
-            nullptr);
-      _exit(127);
-    }
-    close(ends[1]);
-    output_ = ends[0];
-  }
-  ~Victim() {
-    kill();
-    close(output_);
-  }
-  Victim(const Victim&) = delete;
-
-  void waitFor(const std::string& text) {
-    while (told_.find(text) == told_.npos) {
-      pollfd ready{output_, POLLIN, 0};
-      if (poll(&ready, 1, 20'000) <= 0 || !readSome()) throw std::runtime_error("the victim fell silent");
-    }
-  }
-  void kill() {
-    if (process_ <= 0) return;
-    ::kill(process_, SIGKILL);
-    waitpid(std::exchange(process_, 0), nullptr, 0);
-    while (readSome()) {
-    }
-  }
-  std::istringstream told() const { return std::istringstream(told_); }
-
- private:
-  bool readSome() {
-    char bytes[4096];
-    const auto count = read(output_, bytes, sizeof bytes);
-    if (count > 0) told_.append(bytes, static_cast<std::size_t>(count));
-    return count > 0;
-  }
-
-  pid_t process_ = 0;
-  int output_ = -1;
-  std::string told_;
-};
 
 class VaultKill : public VaultTest {
  protected:
@@ -140,7 +86,7 @@ TEST_F(VaultKill, LosesNothingThatWasReportedAsSaved) {
   std::map<std::string, int> hits;
   const auto isHit = [&](const std::string& work) { return hits.contains(work); };
   for (int round = 0; round < kills || !std::ranges::all_of(works, isHit); ++round) {
-    Victim victim(folder.path(), static_cast<int>(random()));
+    Victim victim("vault-victim", folder.path(), static_cast<int>(random()));
     victim.waitFor("begin " + works[static_cast<std::size_t>(round) % works.size()]);
     std::this_thread::sleep_for(random() % 20'000 * 1us);
     victim.kill();

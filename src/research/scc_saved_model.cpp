@@ -1,0 +1,132 @@
+#include "research/scc_saved_model.h"
+
+#include <utility>
+
+#include "content/share_file_policy.h"
+#include "core/failure.h"
+#include "research/capture_record.h"
+#include "research/scc_saved_presentation.h"
+
+namespace velmor {
+namespace {
+
+using enum Row::Kind;
+
+constexpr auto kUntitled = "SCC capture";
+constexpr auto kUntitledPdf = "SCC judgment";
+constexpr auto kNotOpened = "This saved item could not be opened.";
+constexpr auto kNotRemoved = "This saved item could not be removed.";
+
+const ContentResource& resourceOf(const SavedResource& capture) { return capture.manifest.resource; }
+
+bool isPdf(const SavedResource& capture) {
+  const auto& assets = capture.manifest.assets;
+  return !assets.empty() && assets.front().mimeType == ShareFilePolicy::kPdf;
+}
+
+bool isListed(const SavedResource& capture) {
+  const auto& surface = resourceOf(capture).surface;
+  return surface != captures::kRunSurface && surface != captures::kEarlierRunSurface;
+}
+
+}  // namespace
+
+SCCSavedModel::SCCSavedModel(std::vector<SavedResource> captures, OfflineAccount account,
+                             const Collaborators& with)
+    : account_(std::move(account)), with_(with), resources_(std::move(captures)) {
+  std::erase_if(resources_, [](const auto& capture) { return !isListed(capture); });
+}
+
+void SCCSavedModel::show(std::string detail) {
+  detail_ = std::move(detail);
+  changed_();
+}
+
+void SCCSavedModel::open(const SavedResource& capture) {
+  ++lastPress_;
+  opening_ = spawn(shared_from_this(), &SCCSavedModel::opening, capture);
+}
+
+Task<> SCCSavedModel::opening(SavedResource capture) {
+  if (isPdf(capture)) {
+    const auto shown = co_await outcome(preview(capture));
+    co_await stopIfCancelled();
+    if (!shown.succeeded()) show(userText(shown.failure(), kNotOpened));
+  } else {
+    auto text = co_await outcome(textOf(capture));
+    co_await stopIfCancelled();
+    show(text.succeeded() ? std::move(text).value() : userText(text.failure(), kNotOpened));
+  }
+}
+
+Task<std::string> SCCSavedModel::textOf(SavedResource capture) {
+  const auto& resource = resourceOf(capture);
+  auto document = co_await with_.captures.readCapture(resource, account_);
+  auto text = co_await onWorker([&, document = std::move(document)] {
+    return SCCSavedPresentation::text(document, resource.title.value_or(kUntitled));
+  });
+  with_.accounts.ensureCurrent(account_);
+  co_return text;
+}
+
+Task<> SCCSavedModel::preview(SavedResource capture) {
+  const auto& resource = resourceOf(capture);
+  with_.accounts.ensureCurrent(account_);
+  const auto asset = co_await with_.vault.run(
+      [&](OfflineVault& vault) { return vault.readableAsset(resource, captures::kDocument); });
+  const auto name = ShareFilePolicy::fileName(resource.title.value_or(kUntitledPdf), ShareFilePolicy::kPdf);
+  auto bytes = co_await with_.assets.read(asset);
+  co_await with_.files.preview({std::move(bytes), asset.asset.mimeType, name}, account_);
+}
+
+void SCCSavedModel::remove(const SavedResource& capture) {
+  const auto& resource = resourceOf(capture);
+  if (!leaving_.insert(resource.storageKey()).second) return;
+  opening_.cancel();
+  spawn(shared_from_this(), &SCCSavedModel::removing, resource, ++lastPress_);
+}
+
+Task<> SCCSavedModel::removing(ContentResource capture, int press) {
+  const auto removed = co_await outcome(with_.vault.run(
+      [&](OfflineVault& vault) { return vault.removeReference(captures::kReference, capture, account_); }));
+  leaving_.erase(capture.storageKey());
+  if (removed.succeeded()) {
+    std::erase_if(resources_, [&](const auto& listed) { return resourceOf(listed) == capture; });
+  }
+  if (press == lastPress_) {
+    detail_ = removed.succeeded() ? "Removed from this Mac." : userText(removed.failure(), kNotRemoved);
+  }
+  changed_();
+}
+
+Row SCCSavedModel::list() {
+  Row all{.kind = column, .id = "scc-saved", .style = "page", .spacing = 16};
+  for (const auto& capture : resources_) all.rows.push_back(rowOf(capture));
+  return all;
+}
+
+Row SCCSavedModel::rowOf(const SavedResource& capture) {
+  const auto key = resourceOf(capture).storageKey();
+  const auto title = resourceOf(capture).title.value_or(kUntitled);
+  return {.kind = column,
+          .id = key,
+          .enabled = !leaving_.contains(key),
+          .spacing = 8,
+          .rows = {{.kind = link,
+                    .id = "scc-open-" + key,
+                    .text = title,
+                    .label = "Open " + title,
+                    .wide = true,
+                    // These wrap: many questions begin alike.
+                    .rows = {{.text = title}},
+                    .onPress = [this, capture] { open(capture); }},
+                   {.kind = line,
+                    .rows = {{.text = formats_.date(capture.savedAt), .style = "secondary", .wide = true},
+                             {.kind = button,
+                              .id = "scc-remove-" + key,
+                              .text = "Remove",
+                              .label = "Remove " + title,
+                              .onPress = [this, capture] { remove(capture); }}}}}};
+}
+
+}  // namespace velmor

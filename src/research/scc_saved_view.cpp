@@ -1,0 +1,73 @@
+#include "research/scc_saved_view.h"
+
+#include <adwaita.h>
+
+#include <utility>
+
+namespace velmor {
+namespace {
+
+constexpr int kWidth = 900;
+constexpr int kHeight = 700;
+constexpr int kNarrowestList = 260;
+constexpr int kUsualList = 320;
+constexpr int kNarrowestDetail = 400;
+
+GtkWidget* listPane(GtkWidget* list) {
+  GtkWidget* pane = gtk_scrolled_window_new();
+  gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(pane), GTK_POLICY_EXTERNAL, GTK_POLICY_AUTOMATIC);
+  gtk_scrolled_window_set_child(GTK_SCROLLED_WINDOW(pane), list);
+  gtk_widget_set_size_request(pane, kNarrowestList, -1);
+  return pane;
+}
+
+GtkWidget* newWindow(GtkWidget* list, GtkWidget* detail) {
+  GtkWidget* panes = gtk_paned_new(GTK_ORIENTATION_HORIZONTAL);
+  gtk_paned_set_start_child(GTK_PANED(panes), listPane(list));
+  gtk_paned_set_end_child(GTK_PANED(panes), detail);
+  gtk_widget_set_size_request(detail, kNarrowestDetail, -1);
+  // What the person gains in width serves reading.
+  gtk_paned_set_resize_start_child(GTK_PANED(panes), FALSE);
+  gtk_paned_set_shrink_start_child(GTK_PANED(panes), FALSE);
+  gtk_paned_set_shrink_end_child(GTK_PANED(panes), FALSE);
+  gtk_paned_set_position(GTK_PANED(panes), kUsualList);
+  gtk_widget_set_vexpand(panes, TRUE);
+  gtk_widget_add_css_class(panes, "screen");
+
+  GtkWidget* column = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0);
+  gtk_box_append(GTK_BOX(column), adw_header_bar_new());
+  gtk_box_append(GTK_BOX(column), panes);
+
+  GtkWidget* window = adw_window_new();
+  gtk_window_set_title(GTK_WINDOW(window), "Saved SCC content");
+  gtk_window_set_default_size(GTK_WINDOW(window), kWidth, kHeight);
+  adw_window_set_content(ADW_WINDOW(window), column);
+  return window;
+}
+
+}  // namespace
+
+SCCSavedView::SCCSavedView(std::shared_ptr<SCCSavedModel> model, std::function<void()> close)
+    : model_(std::move(model)),
+      list_([this] { return model_->list(); }),
+      detail_(
+          [this] { return Row{.kind = Row::Kind::document, .id = "scc-detail", .text = model_->detail()}; }),
+      window_(Ref<GtkWidget>::keep(newWindow(list_.widget(), detail_.widget()))),
+      closing_(connectWhile<gboolean(GtkWindow*)>(window_.get(), "close-request",
+                                                  [close = std::move(close)](auto*) {
+                                                    close();
+                                                    return TRUE;
+                                                  })) {
+  model_->onChange([this] {
+    list_.redraw();
+    detail_.redraw();
+  });
+  gtk_window_present(window());
+}
+
+SCCSavedView::~SCCSavedView() {
+  model_->onChange([] {});
+  gtk_window_destroy(window());
+}
+
+}  // namespace velmor
