@@ -212,6 +212,7 @@ void DesktopApp::quit() {
   gtk_widget_set_visible(GTK_WIDGET(window_->window()), FALSE);
   g_application_hold(G_APPLICATION(application_.get()));
   services_->account.window.close();
+  services_->research.loginSheet.close();
   root_->close();
   services_->content.files.closePreviews();
   lifecycle_.reset();

@@ -1,5 +1,6 @@
 #include "app/services.h"
 
+#include "bridge/computer_use.h"
 #include "bridge/content_plugins.h"
 #include "bridge/shell_plugins.h"
 #include "platform/transit_file.h"
@@ -65,6 +66,8 @@ Services::Services(const Surroundings& surroundings, PageHost& host)
                .clock = clock,
                .keys = offlineKeys,
                .openOutside = surroundings.openOutside}),
+      research({.captures = {.vault = vault, .accounts = accounts, .transitFolder = transitFolder},
+                .keyringLabel = surroundings.keyringLabel}),
       speech(fence, surroundings.applicationId, [&host] { return host.isActive(); }, clock) {
   addRuntimePlugin(plugins, runtime, host);
   addDevicePlugins(plugins, appearance, *network, host);
@@ -73,6 +76,7 @@ Services::Services(const Surroundings& surroundings, PageHost& host)
   addContentPlugin(plugins, offline);
   addArtifactsPlugin(plugins, content.artifacts);
   addFilesPlugin(plugins, content, host);
+  addComputerUsePlugin(plugins, research, host);
   addSpeechPlugin(plugins, speech.service);
 }
 

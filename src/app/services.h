@@ -23,6 +23,7 @@
 #include "platform/keyring.h"
 #include "platform/preferences.h"
 #include "platform/sleep.h"
+#include "research/research_services.h"
 #include "speech/speech.h"
 #include "updates/native_updates.h"
 #include "vault/offline_vault.h"
@@ -55,7 +56,7 @@ struct Services {
   BrowserSignIn signInBrowser;
 
   NativeUpdates updates;
-  SessionFollowers followers{updates, vault, accounts, websiteData, principalKeys};
+  SessionFollowers followers{updates, vault, accounts, websiteData, principalKeys, research};
 
   CognitoClient identityProvider;
   NativeCognitoAuthClient identity{identityProvider};
@@ -71,6 +72,7 @@ struct Services {
   };
   OfflineRuntime offline;
   AccountServices account;
+  ResearchServices research;
   Speech speech;
 
   Plugins plugins;

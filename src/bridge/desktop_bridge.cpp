@@ -12,6 +12,7 @@
 #include "core/spawn.h"
 #include "core/url.h"
 #include "platform/network_state.h"
+#include "research/scc_credential_store.h"
 #include "speech/speech_events.h"
 #include "updates/native_updates.h"
 #include "vault/mobile_account_coordinator.h"
@@ -94,6 +95,10 @@ void DesktopBridge::observeEvents() {
   observers_.push_back(observe<OfflineJobChanged>([this](const OfflineJobChanged& event) {
     if (auto id = optionalText(event.job, "id"))
       spawn(shared_from_this(), &DesktopBridge::emitJob, *std::move(id));
+  }));
+  observers_.push_back(observe<SCCCredentialsChanged>([this](const auto&) {
+    emit("VelmorAutomation", "connectionChanged",
+         {{"ownerId", authorization_.ownerId}, {"generation", authorization_.generation}});
   }));
   observers_.push_back(observe<SessionLocked>([this](const auto&) { integration_->cancel(); }));
 }

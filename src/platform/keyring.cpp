@@ -35,14 +35,14 @@ class Keyring {
     co_return item;
   }
 
-  /// For an item that `find` did not find.
-  Task<> create(SecretServiceCalls::Attributes attributes, std::string label, Bytes secret) {
+  /// Where to put an item that `find` did not find.
+  Task<Ref<SecretCollection>> collection() {
     if (!collection_) {
       takePrompt();
       if (!co_await service_.createDefaultCollection()) throw KeyringUnavailable();
       collection_ = co_await service_.defaultCollection();
     }
-    co_await service_.create(collection_, attributes, label, secret);
+    co_return collection_;
   }
 
   SecretServiceCalls& service() { return service_; }
@@ -101,21 +101,28 @@ Task<std::optional<Bytes>> OfflineKeychain::load(std::string account) {
       });
 }
 
-Task<> OfflineKeychain::store(Bytes secret, std::string account) {
+Task<> OfflineKeychain::store(Bytes secret, std::string account, Check check) {
   co_await withKeyring<void>(
-      clock_, mayPrompt_, [item = attributes(account), label = label_, secret](Keyring& keyring) -> Task<> {
+      clock_, mayPrompt_,
+      [item = attributes(account), label = label_, secret, check](Keyring& keyring) -> Task<> {
         if (const auto found = co_await keyring.find(item)) {
+          if (check) check();
           co_await keyring.service().write(found, secret);
         } else {
-          co_await keyring.create(item, label, secret);
+          const auto collection = co_await keyring.collection();
+          if (check) check();
+          co_await keyring.service().create(collection, item, label, secret);
         }
       });
 }
 
-Task<> OfflineKeychain::remove(std::string account) {
-  co_await withKeyring<void>(clock_, mayPrompt_, [item = attributes(account)](Keyring& keyring) -> Task<> {
-    if (const auto found = co_await keyring.find(item)) co_await keyring.service().remove(found);
-  });
+Task<> OfflineKeychain::remove(std::string account, Check check) {
+  co_await withKeyring<void>(clock_, mayPrompt_,
+                             [item = attributes(account), check](Keyring& keyring) -> Task<> {
+                               const auto found = co_await keyring.find(item);
+                               if (check) check();
+                               if (found) co_await keyring.service().remove(found);
+                             });
 }
 
 }  // namespace velmor

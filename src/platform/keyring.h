@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <map>
 #include <optional>
 #include <string>
@@ -20,13 +21,17 @@ class KeyringUnavailable : public std::exception {
 /// A store of small secrets by name.
 class OfflineKeyStore {
  public:
+  /// Called right before the store changes, which may be minutes after the call: the person may have to
+  /// unlock it first. What it throws ends the operation, and nothing is changed.
+  using Check = std::function<void()>;
+
   virtual ~OfflineKeyStore() = default;
   /// None only when the item certainly does not exist. Throws `KeyringUnavailable`.
   virtual Task<std::optional<Bytes>> load(std::string account) = 0;
   /// Creates the item or replaces its bytes. Throws `KeyringUnavailable`.
-  virtual Task<> store(Bytes secret, std::string account) = 0;
+  virtual Task<> store(Bytes secret, std::string account, Check check = {}) = 0;
   /// A missing item is no failure. Throws `KeyringUnavailable`.
-  virtual Task<> remove(std::string account) = 0;
+  virtual Task<> remove(std::string account, Check check = {}) = 0;
 };
 
 /// Secrets in the desktop's keyring. Everything asked of it, by whichever instance, is done one after
@@ -51,8 +56,8 @@ class OfflineKeychain : public OfflineKeyStore {
   static void allowPrompt();
 
   Task<std::optional<Bytes>> load(std::string account) override;
-  Task<> store(Bytes secret, std::string account) override;
-  Task<> remove(std::string account) override;
+  Task<> store(Bytes secret, std::string account, Check check = {}) override;
+  Task<> remove(std::string account, Check check = {}) override;
 
  private:
   std::map<std::string, std::string> attributes(const std::string& account) const;

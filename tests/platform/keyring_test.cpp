@@ -57,6 +57,18 @@ TEST(Keychain, KeepsBinarySecretsApartByNameServiceAndLabel) {
   EXPECT_EQ(load(sites, "a"), Bytes{2});
 }
 
+TEST(Keychain, ChangesNothingThatIsForbiddenAtTheLastMoment) {
+  const PrivateKeyring keyring;
+  OfflineKeychain keychain("Velmor.Law");
+  const auto forbid = [] { throw std::runtime_error("too late"); };
+  await(keychain.store({1}, "a"));
+  EXPECT_THROW(await(keychain.store({2}, "a", forbid)), std::runtime_error);
+  EXPECT_THROW(await(keychain.store({2}, "b", forbid)), std::runtime_error);
+  EXPECT_THROW(await(keychain.remove("a", forbid)), std::runtime_error);
+  EXPECT_EQ(load(keychain, "a"), Bytes{1});
+  EXPECT_EQ(load(keychain, "b"), std::nullopt);
+}
+
 TEST(Keychain, ALockedKeyringPromptsOnceAndIsNeverTakenForAnEmptyOne) {
   PrivateKeyring keyring;
   OfflineKeychain keychain("Velmor.Law");

@@ -27,12 +27,14 @@ class FakeKeyStore : public OfflineKeyStore {
     if (item == items.end()) co_return std::nullopt;
     co_return item->second;
   }
-  Task<> store(Bytes secret, std::string account) override {
+  Task<> store(Bytes secret, std::string account, Check check = {}) override {
     co_await answer("store " + account, refusesWriting);
+    if (check) check();
     items[account] = std::move(secret);
   }
-  Task<> remove(std::string account) override {
+  Task<> remove(std::string account, Check check = {}) override {
     co_await answer("remove " + account, refusesWriting);
+    if (check) check();
     items.erase(account);
   }
 

@@ -99,8 +99,8 @@ void PrivateKeyring::lock() {
 
 void PrivateKeyring::personTypesPassword() { gcr_mock_prompter_expect_password_ok(kPassword, nullptr); }
 void PrivateKeyring::personDismisses() { gcr_mock_prompter_expect_password_cancel(); }
-void PrivateKeyring::personHesitates() {
-  gcr_mock_prompter_set_delay_msec(G_MAXINT);
+void PrivateKeyring::personHesitates(std::chrono::milliseconds time) {
+  gcr_mock_prompter_set_delay_msec(static_cast<guint>(time.count()));
   personTypesPassword();
 }
 bool PrivateKeyring::allPromptsShown() const { return !gcr_mock_prompter_is_expecting(); }

@@ -2,6 +2,7 @@
 
 #include <gio/gio.h>
 
+#include <chrono>
 #include <map>
 #include <string>
 
@@ -31,8 +32,8 @@ class PrivateKeyring {
   /// What the person does at the next prompt; one that nobody expects is dismissed.
   void personTypesPassword();
   void personDismisses();
-  /// Looks at the prompt for longer than a test lasts.
-  void personHesitates();
+  /// Types it only after that time, or else after the end of the test.
+  void personHesitates(std::chrono::milliseconds time = std::chrono::milliseconds(G_MAXINT));
   /// Whether all expected prompts were shown.
   bool allPromptsShown() const;
 

@@ -1,0 +1,38 @@
+#include "bridge/computer_use.h"
+
+#include "core/desktop_failure.h"
+#include "research/research_request.h"
+
+namespace velmor {
+namespace {
+
+struct ComputerUse {
+  ResearchServices& research;
+  const PageHost& host;
+
+  Task<Json> handle(PageCall call) {
+    // What this program can do does not depend on what it is asked to do.
+    if (call.method == "capabilities" && !call.options.empty()) throw DesktopFailure::invalidInput();
+    SCCRunPolicy::requireKnownAction(call.options);
+    call.options.erase("action_id");
+    co_return co_await route(std::move(call));
+  }
+
+  Task<Json> route(PageCall call) {
+    if (call.method == "openConnection" && call.options.empty()) {
+      co_return {{"opened", co_await research.loginSheet.present(host.window(), call.account)}};
+    }
+    throw DesktopFailure::unsupported();
+  }
+};
+
+}  // namespace
+
+void addComputerUsePlugin(Plugins& plugins, ResearchServices& research, const PageHost& host) {
+  const auto commands = std::make_shared<ComputerUse>(research, host);
+  plugins.addOthers("VelmorAutomation", [commands](PageCall call) -> Task<Json> {
+    co_return co_await commands->handle(std::move(call));
+  });
+}
+
+}  // namespace velmor

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "bridge/page_host.h"
+#include "bridge/plugins.h"
+#include "research/research_services.h"
+
+namespace velmor {
+
+/// `VelmorAutomation`: research on the outside legal site.
+void addComputerUsePlugin(Plugins& plugins, ResearchServices& research, const PageHost& host);
+
+}  // namespace velmor

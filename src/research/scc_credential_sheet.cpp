@@ -1,0 +1,63 @@
+#include "research/scc_credential_sheet.h"
+
+#include <utility>
+
+#include "core/run_queue.h"
+#include "desktop/row_view.h"
+#include "desktop/sheet.h"
+#include "research/scc_credential_view.h"
+
+namespace velmor {
+namespace {
+
+using enum Row::Kind;
+
+constexpr auto kTitle = "SCC Online";
+constexpr int kWidth = 480;
+
+Row header() {
+  return {.kind = line, .style = "header", .rows = {{.text = kTitle, .style = "headline", .wide = true}}};
+}
+
+}  // namespace
+
+struct SCCCredentialSheet::Presentation {
+  Presentation(const Ref<GtkWindow>& over, SCCCredentialStore& logins, const OfflineAccount& account,
+               const std::optional<SCCCredentialSummary>& saved, const std::function<void()>& close)
+      : view({.logins = logins,
+              .account = account,
+              .saved = saved,
+              .redraw = [this] { body.redraw(); },
+              .completed = close}),
+        sheet({.parent = over,
+               .title = kTitle,
+               .content = Ref<GtkWidget>::keep(body.widget()),
+               .width = kWidth,
+               .header = Ref<GtkWidget>::keep(top.widget())},
+              close) {
+    gtk_widget_add_css_class(body.widget(), "screen");
+    gtk_window_set_resizable(sheet.window(), FALSE);
+  }
+
+  SCCCredentialView view;
+  RowView top{header};
+  RowView body{[this] { return view.rows(); }};
+  Sheet sheet;
+};
+
+Task<bool> SCCCredentialSheet::present(Ref<GtkWindow> over, OfflineAccount account) {
+  // Whoever opens it is there to unlock the keyring for it.
+  OfflineKeychain::allowPrompt();
+  const auto saved = co_await logins_.summary(account);
+  if (open_) co_return true;
+  if (!over || hasSheet(over.get())) co_return false;
+  open_ = std::make_shared<Presentation>(over, logins_, account, saved, [this] { close(); });
+  co_return true;
+}
+
+void SCCCredentialSheet::close() {
+  // Later, because the sheet itself may have asked.
+  post([open = std::exchange(open_, nullptr)] {});
+}
+
+}  // namespace velmor

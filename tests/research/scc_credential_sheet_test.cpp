@@ -1,0 +1,38 @@
+#include "research/scc_credential_sheet.h"
+
+#include <gtest/gtest.h>
+
+#include "support/fake_key_store.h"
+#include "support/picture.h"
+#include "support/web_sheet.h"
+
+using namespace velmor;
+using namespace velmor::test;
+
+TEST(SccCredentialSheet, ShowsItselfInBothAppearances) {
+  makeStill();
+  FakeKeyStore keys;
+  MobileAccountCoordinator accounts(keys);
+  await(accounts.activateAccount("ada"));
+  const auto ada = accounts.requireAccount();
+  SCCCredentialStore logins(keys, accounts);
+  const ParentWindow parent;
+  SCCCredentialSheet sheet(logins);
+
+  for (const bool isUpdate : {false, true}) {
+    if (isUpdate) await(logins.save("ada.lovelace@firm.test", "secret", false, ada));
+    for (const auto& [look, scheme] :
+         {std::pair("light", ADW_COLOR_SCHEME_FORCE_LIGHT), std::pair("dark", ADW_COLOR_SCHEME_FORCE_DARK)}) {
+      adw_style_manager_set_color_scheme(adw_style_manager_get_default(), scheme);
+      ASSERT_TRUE(await(sheet.present(parent.window(), ada)));
+      ASSERT_TRUE(await(sheet.present(parent.window(), ada))) << "it is still open";
+      auto* window = GTK_WIDGET(parent.sheet());
+      gtk_editable_set_text(GTK_EDITABLE(named(window, "settings-scc-username")), "grace");
+      g_signal_emit_by_name(named(window, "scc-save"), "clicked");
+      runReady();
+      savePicture(parent.sheet(), std::string(isUpdate ? "research-update-" : "research-connect-") + look);
+      parent.pressEscape();
+      runUntil([&] { return parent.sheet() == nullptr; });
+    }
+  }
+}
