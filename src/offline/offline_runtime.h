@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "content/asset_cache.h"
 #include "content/content_http.h"
@@ -15,8 +16,9 @@
 
 namespace velmor {
 
-/// Brings the service's content to the page, from this device as far as it is here. Every operation belongs
-/// to the account it is given and fails with `OfflineError::accountChanged` when that ends. Main loop only.
+/// Keeps the service's content on this device, and brings it to the page from here as far as it can. Every
+/// operation belongs to the account it is given and fails with `OfflineError::accountChanged` when that ends;
+/// those that are given none serve the current one, or throw `OfflineError::locked`. Main loop only.
 class OfflineRuntime {
  public:
   struct Collaborators {
@@ -29,6 +31,44 @@ class OfflineRuntime {
   };
 
   explicit OfflineRuntime(const Collaborators& with);
+
+  /// Takes up what the last run of the program or a lost network left unfinished. Does nothing without a
+  /// network. May be called at any time.
+  Task<> initialize();
+
+  // Downloads. They go on by themselves, two at a time; `OfflineJobChanged` tells of every step. What goes
+  // wrong in them is told by their job and never fails these calls.
+
+  /// Queues a download, or joins the one of the same resource. `reference` says who keeps the content; a
+  /// `cached` one needs none, and may be evicted later.
+  Task<OfflineJob> save(ContentResource resource, std::string reference, bool cached, OfflineAccount account);
+  /// Starts the job over at once, unless it runs or is complete. Throws `OfflineError::notFound`.
+  Task<OfflineJob> retry(std::string jobId, OfflineAccount account);
+  /// The job once it neither waits nor runs. There is no time limit: cancel the task that waits.
+  Task<OfflineJob> waitForJob(std::string jobId, OfflineAccount account);
+  /// Throws `OfflineError::notFound`.
+  Task<> cancel(std::string jobId, OfflineAccount account);
+  /// Stops the downloads of jobs that the vault has ended, as `OfflineVault::removeReference` lists them.
+  void cancelDownloads(const std::vector<std::string>& jobIds);
+
+  // Whole cases
+
+  /// Saves everything in a case, which must be a "caseIndex". Gives the group at once and finds out in the
+  /// background what belongs to it; its record then tells how that ended. Saving it again tries again.
+  Task<OfflineDownloadGroup> saveGroup(ContentResource resource, OfflineAccount account);
+  /// What somebody else keeps too stays.
+  Task<> removeGroup(std::string groupId, OfflineAccount account);
+
+  // Subscriptions
+
+  enum class Sync { ifDue, now };
+  /// Saves what the user has subscribed to and stops downloading what no longer is. Does nothing while it
+  /// already runs for the account, nor within a minute of the last time if it is done only `ifDue`.
+  Task<> synchronizeSubscriptions(Sync when);
+  /// Whether a subscribed resource is downloaded by itself. What is already saved stays.
+  Task<> setAutomatic(bool enabled, ContentResource resource, OfflineAccount account);
+
+  // Content for the page
 
   /// The resource's manifest as the service has it now.
   Task<std::shared_ptr<const ContentManifest>> fetchManifest(ContentResource resource,
