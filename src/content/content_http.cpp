@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "content/catalog_pages.h"
 #include "content/manifest_pages.h"
 #include "core/offline_error.h"
 #include "core/record_json.h"
@@ -23,10 +24,17 @@ constexpr std::size_t kLargestInlineAsset = 4'194'304;
 
 bool refusesAccount(int status) { return status == 401 || status == 403; }
 
-Json manifestRequest(const ContentResource& resource, const std::optional<std::string>& cursor) {
+Json manifestRequest(const ContentResource& resource) {
   Json body = {{"version", 1}, {"resource", encodeJSONObject(resource)}};
-  if (cursor) body["cursor"] = *cursor;
   if (resource.orderCoverage) body["orderCoverage"] = *resource.orderCoverage;
+  return body;
+}
+
+Json catalogRequest(std::string scope, const std::optional<std::string>& caseId,
+                    const std::optional<std::string>& workspaceId) {
+  Json body = {{"scope", std::move(scope)}};
+  if (caseId) body["caseId"] = *caseId;
+  if (caseId && workspaceId) body["workspaceId"] = *workspaceId;
   return body;
 }
 
@@ -60,21 +68,38 @@ HttpRequest assetRequest(const ContentAsset& asset) {
 Task<std::shared_ptr<const ContentManifest>> ContentHTTP::fetchManifest(ContentResource resource,
                                                                         OfflineAccount account) {
   resource.validate();
-  co_return co_await whileCurrent(with_.accounts, account, fetchPages(std::move(resource), account));
+  ManifestPages pages(resource, account.ownerId);
+  co_return co_await whileCurrent(
+      with_.accounts, account,
+      fetchPages("/mobile/v1/content-manifests", manifestRequest(resource), std::move(pages), account));
 }
 
-Task<std::shared_ptr<const ContentManifest>> ContentHTTP::fetchPages(ContentResource resource,
-                                                                     OfflineAccount account) {
-  const auto pages = std::make_shared<ManifestPages>(resource, account.ownerId);
+Task<std::shared_ptr<const OfflineCatalog>> ContentHTTP::fetchCatalog(std::string scope,
+                                                                      std::optional<std::string> caseId,
+                                                                      std::optional<std::string> workspaceId,
+                                                                      OfflineAccount account) {
+  co_return co_await whileCurrent(
+      with_.accounts, account,
+      fetchPages("/mobile/v1/offline-catalog", catalogRequest(std::move(scope), caseId, workspaceId),
+                 CatalogPages(), account));
+}
+
+template <class Pages>
+Task<typename Pages::Whole> ContentHTTP::fetchPages(std::string path, Json request, Pages pages,
+                                                    OfflineAccount account) {
+  const auto joined = std::make_shared<Pages>(std::move(pages));
   std::optional<std::string> cursor;
   do {
-    const auto page = co_await post("/mobile/v1/content-manifests", manifestRequest(resource, cursor),
-                                    ManifestPages::kLargestPage, account);
+    if (cursor) request["cursor"] = *cursor;
+    const auto page = co_await post(path, request, Pages::kLargestPage, account);
     const int status = page.response.status;
-    if (status != 200) throw OfflineError::invalidManifest("service returned " + std::to_string(status));
-    cursor = co_await onWorker([pages, file = page.file] { return pages->add(file.path()); });
+    if (status != 200) {
+      throw OfflineError::invalidManifest(std::string(Pages::kSource) + " returned " +
+                                          std::to_string(status));
+    }
+    cursor = co_await onWorker([joined, file = page.file] { return joined->add(file.path()); });
   } while (cursor);
-  co_return co_await onWorker([pages] { return pages->joined(); });
+  co_return co_await onWorker([joined] { return joined->joined(); });
 }
 
 /// Gives an answer of any status but those that refuse the account.

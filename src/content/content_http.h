@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "core/task.h"
@@ -9,6 +10,7 @@
 #include "platform/transit_file.h"
 #include "vault/content_manifest.h"
 #include "vault/mobile_account_coordinator.h"
+#include "vault/offline_index.h"
 
 namespace velmor {
 
@@ -33,12 +35,21 @@ class ContentHTTP {
   Task<std::shared_ptr<const ContentManifest>> fetchManifest(ContentResource resource,
                                                              OfflineAccount account);
 
+  /// All pages of what the service offers for offline use: with the scope "case" in one case, with
+  /// "subscriptions" in everything that the account follows. Its resources are checked.
+  Task<std::shared_ptr<const OfflineCatalog>> fetchCatalog(std::string scope,
+                                                           std::optional<std::string> caseId,
+                                                           std::optional<std::string> workspaceId,
+                                                           OfflineAccount account);
+
   /// A file with exactly the asset's bytes. Their digest is not compared.
   Task<TransitFile> downloadAsset(ContentAsset asset, OfflineAccount account,
                                   ContentDownloadTransport::Progress progress = {});
 
  private:
-  Task<std::shared_ptr<const ContentManifest>> fetchPages(ContentResource resource, OfflineAccount account);
+  /// Asks for one page after another and joins them.
+  template <class Pages>
+  Task<typename Pages::Whole> fetchPages(std::string path, Json request, Pages pages, OfflineAccount account);
   Task<Download> post(std::string path, Json body, std::uint64_t maximumBytes, OfflineAccount account);
   Task<TransitFile> fetchAsset(ContentAsset asset, OfflineAccount account,
                                ContentDownloadTransport::Progress progress);

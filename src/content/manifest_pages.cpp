@@ -42,7 +42,7 @@ std::optional<std::string> ManifestPages::add(const std::filesystem::path& file)
   return cursor;
 }
 
-std::shared_ptr<const ContentManifest> ManifestPages::joined() {
+ManifestPages::Whole ManifestPages::joined() {
   manifest_->validate(ownerId_, manifest_->resource.processingStatus == "ready");
   return std::make_shared<const ContentManifest>(std::move(*manifest_));
 }

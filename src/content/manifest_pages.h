@@ -16,7 +16,9 @@ namespace velmor {
 /// `std::system_error`.
 class ManifestPages {
  public:
+  using Whole = std::shared_ptr<const ContentManifest>;
   static constexpr std::uint64_t kLargestPage = 8'388'608;
+  static constexpr auto kSource = "service";
 
   ManifestPages(ContentResource wanted, std::string ownerId)
       : wanted_(std::move(wanted)), ownerId_(std::move(ownerId)) {}
@@ -24,7 +26,7 @@ class ManifestPages {
   /// Takes the next page from its file and gives the cursor of the one after it, if there is one.
   std::optional<std::string> add(const std::filesystem::path& file);
   /// The whole manifest, once there was no further cursor.
-  std::shared_ptr<const ContentManifest> joined();
+  Whole joined();
 
  private:
   ContentResource wanted_;
