@@ -1,7 +1,5 @@
 #include "content/content_http.h"
 
-#include <fcntl.h>
-
 #include <algorithm>
 #include <utility>
 
@@ -13,7 +11,6 @@
 #include "core/worker.h"
 #include "platform/content_configuration.h"
 #include "platform/crypto.h"
-#include "platform/open_file.h"
 #include "vault/while_current.h"
 
 namespace velmor {
@@ -46,9 +43,7 @@ TransitFile inlineFile(const ContentAsset& asset, const std::filesystem::path& f
       static_cast<std::int64_t>(bytes->size()) != asset.sizeBytes) {
     throw OfflineError::invalidAsset(asset.id);
   }
-  TransitFile file(folder, "velmor-inline-");
-  OpenFile(file.path(), O_WRONLY | O_CREAT | O_EXCL, S_IRUSR | S_IWUSR).write(*bytes);
-  return file;
+  return TransitFile(folder, "velmor-inline-", *bytes);
 }
 
 HttpRequest assetRequest(const ContentAsset& asset) {
@@ -87,7 +82,7 @@ Task<std::shared_ptr<const OfflineCatalog>> ContentHTTP::fetchCatalog(std::strin
 template <class Pages>
 Task<typename Pages::Whole> ContentHTTP::fetchPages(std::string path, Json request, Pages pages,
                                                     OfflineAccount account) {
-  const auto joined = std::make_shared<Pages>(std::move(pages));
+  const auto all = std::make_shared<Pages>(std::move(pages));
   std::optional<std::string> cursor;
   do {
     if (cursor) request["cursor"] = *cursor;
@@ -97,9 +92,9 @@ Task<typename Pages::Whole> ContentHTTP::fetchPages(std::string path, Json reque
       throw OfflineError::invalidManifest(std::string(Pages::kSource) + " returned " +
                                           std::to_string(status));
     }
-    cursor = co_await onWorker([joined, file = page.file] { return joined->add(file.path()); });
+    cursor = co_await onWorker([all, file = page.file] { return all->add(file.path()); });
   } while (cursor);
-  co_return co_await onWorker([joined] { return joined->joined(); });
+  co_return co_await onWorker([all] { return all->joined(); });
 }
 
 /// Gives an answer of any status but those that refuse the account.

@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "content/path_segments.h"
 #include "core/build_settings.h"
 #include "core/offline_error.h"
 #include "core/text.h"
@@ -37,15 +38,6 @@ bool contains(const List& list, std::string_view text) {
 
 void require(bool holds, const char* detail) {
   if (!holds) throw OfflineError::invalidAsset(detail);
-}
-
-Segments segmentsOf(const Url& url) {
-  const auto path = asciiLowerCased(url.path().value_or(""));
-  Segments segments;
-  for (const auto piece : split(path, '/')) {
-    if (!piece.empty()) segments.emplace_back(piece);
-  }
-  return segments;
 }
 
 bool isNumber(std::string_view text) {
@@ -79,7 +71,7 @@ Url NativeArtifactPolicy::viewerURL(const std::string& path, const ContentHTTPCo
   const auto url = isPath ? Url::parse(configuration.apiAddress(path)) : std::nullopt;
   require(url && !url->fragment(), "Invalid viewer endpoint.");
 
-  const auto segments = segmentsOf(*url);
+  const auto segments = pathSegments(*url);
   const bool isAllowed =
       segments.size() >= 3 && contains(kViewerRoots, segments.front()) &&
       std::ranges::none_of(segments,

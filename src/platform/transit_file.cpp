@@ -25,4 +25,9 @@ std::filesystem::path emptyTransitFolder(std::filesystem::path folder) {
 TransitFile::TransitFile(const std::filesystem::path& folder, const std::string& prefix)
     : path_(new std::filesystem::path(folder / (prefix + newUuid())), removeFile) {}
 
+TransitFile::TransitFile(const std::filesystem::path& folder, const std::string& prefix, ByteView contents)
+    : TransitFile(folder, prefix) {
+  Files::system().create(path()).write(contents);
+}
+
 }  // namespace velmor

@@ -4,6 +4,8 @@
 #include <memory>
 #include <string>
 
+#include "core/bytes.h"
+
 namespace velmor {
 
 /// A private folder for files on their way, without those that an earlier run of the program left behind.
@@ -15,6 +17,8 @@ class TransitFile {
  public:
   /// Names a file in the folder, but does not create it.
   TransitFile(const std::filesystem::path& folder, const std::string& prefix);
+  /// Creates it with these contents, readable by the user alone.
+  TransitFile(const std::filesystem::path& folder, const std::string& prefix, ByteView contents);
 
   const std::filesystem::path& path() const { return *path_; }
 
