@@ -3,7 +3,7 @@
 from web import Reply, json_reply
 
 
-def routes(server, people, tokens, documents):
+def routes(server, people, tokens, documents, cases):
     failures, journal = server.failures, server.journal
 
     def add_failure(request):
@@ -29,6 +29,10 @@ def routes(server, people, tokens, documents):
         documents.change(request.json["document"])
         return Reply(204)
 
+    def follow(request):
+        cases.follow(request.json["document"], request.json.get("followed", True))
+        return Reply(204)
+
     def done(action):
         def handler(_):
             action()
@@ -45,6 +49,7 @@ def routes(server, people, tokens, documents):
         "GET /health": lambda _: json_reply({"ready": True, "hosts": sorted(server.hosts)}),
         "POST /reset": done(reset),
         "GET /requests": lambda _: json_reply(journal.list()),
+        "GET /requests/most": lambda _: json_reply(journal.most()),
         "GET /failures": lambda _: json_reply(failures.list()),
         "POST /failures": add_failure,
         "DELETE /failures": done(failures.clear),
@@ -55,5 +60,6 @@ def routes(server, people, tokens, documents):
         "POST /sessions/end": done(tokens.end_all),
         "POST /codes/expire": done(people.expire_codes),
         "POST /documents/change": change,
+        "POST /subscriptions": follow,
         "POST /links/expire": done(documents.expire_links),
     }

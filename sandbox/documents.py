@@ -10,7 +10,7 @@ import zipfile
 from tickets import Tickets
 
 LINK_LIFETIME = 600
-CASE = "C-2026-1"
+MATTER = "court_case:112-2026"
 TEXTS = {
     "lease": ("Lease of the Corner House", [
         "The owner lets the house at 4 Harbour Street to the tenant for three years, beginning on the first of March.",
@@ -23,6 +23,19 @@ TEXTS = {
         "The appellant asks that the order be set aside, with costs in both courts.",
     ]),
 }
+ORDERS = [
+    "The appeal is admitted.", "The record of the court below is called for.", "The eviction is stayed.",
+    "The respondent has two weeks to answer.", "The answer is taken on the record.", "The appeal is set down for hearing.",
+    "The order of eviction is set aside. Costs follow the event.",
+]
+
+
+def exhibits(count):
+    """The names of as many documents of 100 KiB."""
+    names = [f"exhibit-{count}-{number}" for number in range(1, count + 1)]
+    TEXTS.update({name: (f"Exhibit {number}", [f"This is exhibit {number} of {count}."])
+                  for number, name in enumerate(names, 1)})
+    return names
 
 
 class Documents:
@@ -54,12 +67,15 @@ class Documents:
 
 @functools.lru_cache
 def make_file(name, revision, kind):
-    """`kind` is "pdf", "docx", or the number of a page, which is an image."""
+    """`kind` is "pdf", "docx", or the number of a page, which is an image; of a court matter the name of an order."""
+    if name == MATTER:
+        number = int(kind.removeprefix("order-"))
+        return "application/pdf", pdf(f"Order {number}, revision {revision}", [ORDERS[number - 1]])
     title, paragraphs = TEXTS[name]
     heading = f"{title}, revision {revision}"
     if kind == "docx":
         return "application/vnd.openxmlformats-officedocument.wordprocessingml.document", docx([heading, *paragraphs])
-    document = pdf(heading, paragraphs)
+    document = pdf(heading, paragraphs, 100 * 1024 if name.startswith("exhibit") else 0)
     if kind == "pdf":
         return "application/pdf", document
     page = str(kind)
@@ -68,8 +84,8 @@ def make_file(name, revision, kind):
     return "image/png", drawing.stdout
 
 
-def pdf(heading, pages):
-    """One page for each paragraph."""
+def pdf(heading, pages, size=0):
+    """One page for each paragraph, in a file of at least that size."""
     fonts = "<</Font <</F1 3 0 R>>>>"
     places = range(4, 4 + 2 * len(pages), 2)
     objects = ["<</Type /Catalog /Pages 2 0 R>>",
@@ -80,6 +96,8 @@ def pdf(heading, pages):
         drawing = f"BT /F1 18 Tf 72 740 Td 20 TL ({heading}) Tj /F1 13 Tf 0 -24 Td {lines}ET"
         objects += [f"<</Type /Page /Parent 2 0 R /MediaBox [0 0 595 842] /Resources {fonts} /Contents {place + 1} 0 R>>",
                     f"<</Length {len(drawing)}>>\nstream\n{drawing}\nendstream"]
+    if size:
+        objects.append(f"<</Length {size}>>\nstream\n{'.' * size}\nendstream")
     file, offsets = "%PDF-1.4\n", []
     for number, content in enumerate(objects, 1):
         offsets.append(len(file))

@@ -12,6 +12,7 @@ import threading
 
 import control
 from authority import Authority
+from cases import Cases
 from documents import Documents
 from hosts import content_stores, identity_pool, service_web
 from hosts.account_api import AccountApi
@@ -63,16 +64,16 @@ def build(folder, arguments):
     with store:
         people = People(store.data, settings.user_pool)
     tokens = Tokens(folder / "tokens.key", store.data, settings)
-    documents = Documents(store.data)
-    hosts = build_hosts(settings, people, tokens, documents)
+    documents, cases = Documents(store.data), Cases(store.data)
+    hosts = build_hosts(settings, people, tokens, documents, cases)
     server = Server(arguments.port, Authority(folder, [*hosts, "localhost"]), store, hosts)
-    server.control = control.routes(server, people, tokens, documents)
+    server.control = control.routes(server, people, tokens, documents, cases)
     return server
 
 
-def build_hosts(settings, people, tokens, documents):
+def build_hosts(settings, people, tokens, documents, cases):
     pages = SignInPages(settings, people, tokens)
-    content = ContentApi(settings, documents, tokens)
+    content = ContentApi(settings, documents, cases, tokens)
     return {
         settings.service_host: service_web.routes(),
         settings.api_host: {**AccountApi(people, tokens).routes(), **content.routes()},

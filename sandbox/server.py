@@ -97,9 +97,10 @@ class Connection(http.server.BaseHTTPRequestHandler):
     def _answer_as_host(self, request):
         entry = self.server.journal.begin(request)
         try:
-            reply = self.server.failures.reply(request.label) or self._run(self.server.hosts[self.host], request)
-            self.server.journal.answered(entry, reply.status)
-            self.server.failures.hold_back(request.label)
+            with self.server.journal.answering(self.host):
+                reply = self.server.failures.reply(request.label) or self._run(self.server.hosts[self.host], request)
+                self.server.journal.answered(entry, reply.status)
+                self.server.failures.hold_back(request.label)
             self._send(reply)
         except (Hangup, Silence) as failure:
             self._break_off(failure)

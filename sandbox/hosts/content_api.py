@@ -2,20 +2,23 @@
 
 import urllib.parse
 
-from documents import CASE, LINK_LIFETIME, TEXTS
+from cases import CASE, CASES, case_index, catalog, kinds, resource
+from documents import LINK_LIFETIME, MATTER, ORDERS, TEXTS
 from hosts.account_api import fault
 from tickets import Tickets
 from web import generated, json_reply
 
 PAGE_LENGTH = 2  # Assets of a manifest that come at once.
+CATALOG_PAGE_LENGTH = 300
 
 
 class ContentApi:
     """Whoever has asked the viewer gets a cookie, without which the content host gives none of its artifacts."""
 
-    def __init__(self, settings, documents, tokens):
+    def __init__(self, settings, documents, cases, tokens):
         self._settings = settings
         self._documents = documents
+        self._cases = cases
         self._tokens = tokens
         self.visitors = Tickets(lifetime=3600)
 
@@ -23,6 +26,7 @@ class ContentApi:
         return {
             "GET /mobile/content/sample": lambda request: generated(int(request.query["bytes"])),
             "POST /mobile/v1/content-manifests": self._for_user(self._manifest),
+            "POST /mobile/v1/offline-catalog": self._for_user(self._catalog),
             "GET /documents/all/metadata": self._for_user(self._list),
             "GET /documents/*": self._for_user(self._view),
         }
@@ -33,33 +37,47 @@ class ContentApi:
             return handler(request, claims["sub"]) if claims else fault(401, "unauthorized")
         return answer
 
-    def _resource(self, name):
-        return {"kind": "caseDocument", "id": name, "caseId": CASE, "title": TEXTS[name][0],
-                "revision": str(self._documents.revision(name)), "processingStatus": "ready",
-                "requiredArtifactCounts": {"page": len(TEXTS[name][1]), "original": 1}}
+    def _catalog(self, request, _):
+        scope, case = request.json["scope"], request.json.get("caseId")
+        if scope == "case" and case not in CASES:
+            return fault(404, "not_found")
+        found, excluded = catalog(CASES[case][1], case) if scope == "case" else catalog(self._cases.followed())
+        page, more = part(request, found, CATALOG_PAGE_LENGTH)
+        return json_reply({"version": 1, "resources": page, "excluded": [] if more else excluded, **more})
 
     def _manifest(self, request, user):
-        name = request.json["resource"]["id"]
-        if name not in TEXTS:
+        asked, coverage = request.json["resource"], request.json.get("orderCoverage")
+        name = asked["id"]
+        if name not in TEXTS and name != MATTER:
             return fault(404, "not_found")
-        kinds = [*range(1, len(TEXTS[name][1]) + 1), "pdf"]
-        start = int(request.json.get("cursor", 0))
-        end = start + PAGE_LENGTH
-        more = {"nextCursor": str(end)} if end < len(kinds) else {}
-        return json_reply({"version": 1, "ownerId": user, "resource": self._resource(name),
-                           "assets": [self._asset(name, kind) for kind in kinds[start:end]], **more})
+        files = kinds(name, coverage)
+        page, more = part(request, files, PAGE_LENGTH)
+        return json_reply({"version": 1, "ownerId": user, "resource": self._resource(asked, files, coverage),
+                           "assets": [self._asset(name, kind) for kind in page], **more})
+
+    def _resource(self, asked, files, coverage):
+        """As it is now, in the case in which it was asked for."""
+        name = asked["id"]
+        roles = [role(kind) for kind in files]
+        orders = {"orderCoverage": coverage or "all", "omittedOrderCount": len(ORDERS) - len(files)} \
+            if name == MATTER else {}
+        return {**{key: asked[key] for key in ("kind", "id", "workspaceId", "caseId") if key in asked},
+                "title": resource(name)["title"], "revision": str(self._documents.revision(name)),
+                "processingStatus": "ready", "requiredArtifactCounts": {each: roles.count(each) for each in roles},
+                **orders}
 
     def _asset(self, name, kind):
         file = (name, self._documents.revision(name), kind)
         signature = self._documents.link(*file)
         mime_type, data = self._documents.linked(signature)
-        about = {"role": "original", "filename": f"{TEXTS[name][0]}.pdf"} if kind == "pdf" else \
-            {"role": "page", "pageNumber": kind}
-        return {"id": f"{name}-{kind}", **about, "mimeType": mime_type, "sizeBytes": len(data),
+        title = f"Order {kind.removeprefix('order-')}" if name == MATTER else TEXTS[name][0]
+        about = {"filename": f"{title}.pdf"} if mime_type == "application/pdf" else {"pageNumber": kind}
+        return {"id": f"{name}-{kind}", "role": role(kind), **about, "mimeType": mime_type, "sizeBytes": len(data),
                 "url": f"https://{self._settings.content_host}/assets/{name}/{kind}?Signature={signature}"}
 
     def _list(self, _, user):
-        return self._welcome(user, {"documents": [self._resource(name) for name in TEXTS]})
+        documents = catalog([name for name in CASES[CASE][1] if name != MATTER], CASE)[0]
+        return self._welcome(user, {"documents": documents, "cases": [case_index(case) for case in CASES]})
 
     def _view(self, request, user):
         """Links to one document: for the viewer, and for saving it as PDF or DOCX."""
@@ -95,3 +113,15 @@ class ContentApi:
             "response-content-disposition": f'attachment; filename="{name}.{kind}"',
             "response-content-type": self._documents.linked(signature)[0],
         })
+
+
+def role(kind):
+    """What a file is for its document."""
+    return {"pdf": "original"}.get(kind, "page" if isinstance(kind, int) else "order")
+
+
+def part(request, entries, length):
+    """Those that come at once, and where the next ones begin."""
+    start = int(request.json.get("cursor", 0))
+    end = start + length
+    return entries[start:end], {"nextCursor": str(end)} if end < len(entries) else {}
