@@ -145,11 +145,15 @@ void DesktopApp::start() {
                                            .clock = services_->clock,
                                            .serveContent = services_->serveContent});
   window_ = std::make_unique<MainWindow>(application_.get(), root_->widget());
-  lifecycle_ =
-      std::make_unique<DesktopLifecycle>(DesktopLifecycle::Collaborators{.auth = services_->auth,
-                                                                         .updates = services_->updates,
-                                                                         .network = *services_->network,
-                                                                         .clock = services_->clock});
+  lifecycle_ = std::make_unique<DesktopLifecycle>(DesktopLifecycle::Collaborators{
+      .auth = services_->auth,
+      .updates = services_->updates,
+      .network = *services_->network,
+      .refreshContent = [&offline = services_->offline]() -> Task<> {
+        co_await outcome(offline.initialize());
+        co_await offline.synchronizeSubscriptions(OfflineRuntime::Sync::ifDue);
+      },
+      .clock = services_->clock});
   const auto quitOnSignal = [](gpointer self) -> gboolean {
     static_cast<DesktopApp*>(self)->quit();
     return G_SOURCE_CONTINUE;

@@ -26,7 +26,8 @@ void DesktopLifecycle::networkChanged(bool connected) {
   configuring_ = spawn([this, connected]() -> Task<> {
     co_await outcome(with_.auth.configure(!connected));
     co_await stopIfCancelled();
-    requestRefresh();
+    // One that runs may still wait for the network that is gone.
+    startRefresh();
   });
 }
 
@@ -38,8 +39,15 @@ Task<> DesktopLifecycle::refreshRegularly() {
 }
 
 void DesktopLifecycle::requestRefresh() {
-  if (refresh_.runs() || !with_.network.connected()) return;
-  refresh_ = spawn([&auth = with_.auth]() -> Task<> { co_await auth.getSession(); });
+  if (!refresh_.runs()) startRefresh();
+}
+
+void DesktopLifecycle::startRefresh() {
+  if (!with_.network.connected()) return;
+  refresh_ = spawn([&auth = with_.auth, refreshContent = with_.refreshContent]() -> Task<> {
+    const auto session = co_await auth.getSession();
+    if (session.state == "signedIn") co_await refreshContent();
+  });
 }
 
 }  // namespace velmor

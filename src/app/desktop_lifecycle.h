@@ -1,5 +1,6 @@
 #pragma once
 
+#include <utility>
 #include <vector>
 
 #include "auth/auth_service.h"
@@ -12,17 +13,19 @@
 namespace velmor {
 
 /// Reacts to what happens around the program rather than in the page: the network, sleeping and waking, time
-/// passing. Keeps the session fresh, one refresh at a time.
+/// passing. Keeps the session and what hangs on it fresh, one refresh at a time.
 class DesktopLifecycle {
  public:
   struct Collaborators {
     NativeAuthService& auth;
     NativeUpdates& updates;
     NetworkState& network;
+    /// Brings up to date what needs a session with a network.
+    AsyncFunction<void()> refreshContent;
     Clock& clock;
   };
 
-  explicit DesktopLifecycle(Collaborators with) : with_(with) {}
+  explicit DesktopLifecycle(Collaborators with) : with_(std::move(with)) {}
 
   void start();
   /// Starts a refresh unless one runs or the network is away; a request meanwhile is dropped.
@@ -31,6 +34,7 @@ class DesktopLifecycle {
  private:
   void networkChanged(bool connected);
   Task<> refreshRegularly();
+  void startRefresh();
 
   Collaborators with_;
   std::vector<Observer> observers_;

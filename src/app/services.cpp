@@ -59,6 +59,7 @@ Services::Services(const Surroundings& surroundings, PageHost& host)
                .http = content.http,
                .cache = content.cache,
                .urls = content.urls,
+               .network = *network,
                .clock = clock}),
       account({.http = accountApi,
                .auth = auth,

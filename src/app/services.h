@@ -56,7 +56,13 @@ struct Services {
   BrowserSignIn signInBrowser;
 
   NativeUpdates updates;
-  SessionFollowers followers{updates, vault, accounts, websiteData, principalKeys, research};
+  SessionFollowers followers{{.updates = updates,
+                              .vault = vault,
+                              .accounts = accounts,
+                              .websiteData = websiteData,
+                              .signInKeys = principalKeys,
+                              .offline = offline,
+                              .research = research}};
 
   CognitoClient identityProvider;
   NativeCognitoAuthClient identity{identityProvider};

@@ -4,6 +4,7 @@
 #include "auth/session_listener.h"
 #include "core/worker.h"
 #include "identity/remembered_device.h"
+#include "offline/offline_runtime.h"
 #include "research/research_services.h"
 #include "updates/native_updates.h"
 #include "vault/account_removal.h"
@@ -15,35 +16,36 @@ namespace velmor {
 /// Passes on what happens to the session to the services that must not outlive it.
 class SessionFollowers : public SessionListener {
  public:
-  SessionFollowers(NativeUpdates& updates, Isolated<OfflineVault>& vault, MobileAccountCoordinator& accounts,
-                   WebsiteData& websiteData, OfflineKeyStore& signInKeys, ResearchServices& research)
-      : updates_(updates),
-        vault_(vault),
-        accounts_(accounts),
-        websiteData_(websiteData),
-        devices_(signInKeys),
-        research_(research) {}
+  struct Collaborators {
+    NativeUpdates& updates;
+    Isolated<OfflineVault>& vault;
+    MobileAccountCoordinator& accounts;
+    WebsiteData& websiteData;
+    /// Where the identity provider's client keeps what it remembers.
+    OfflineKeyStore& signInKeys;
+    OfflineRuntime& offline;
+    ResearchServices& research;
+  };
 
-  void signInBegan() override { updates_.cancelCheck(); }
-  void sessionEnded(std::optional<std::string>, std::int64_t) override { updates_.sessionEnded(); }
+  explicit SessionFollowers(const Collaborators& with) : with_(with) {}
+
+  void signInBegan() override { with_.updates.cancelCheck(); }
+  void sessionEnded(std::optional<std::string>, std::int64_t) override { with_.updates.sessionEnded(); }
   Task<> removeAccount(std::string digest) override {
+    // A download that still writes would bring files back.
+    co_await outcome(with_.offline.reconcileAccount());
     // All that can go goes now, whatever fails.
-    const auto device = co_await outcome(devices_.forget(digest));
-    const auto saved = co_await outcome(velmor::removeAccount(vault_, accounts_, digest));
-    const auto login = co_await outcome(research_.logins.removeErased(digest));
-    co_await websiteData_.remove(std::move(digest));
+    const auto device = co_await outcome(RememberedDevices(with_.signInKeys).forget(digest));
+    const auto saved = co_await outcome(velmor::removeAccount(with_.vault, with_.accounts, digest));
+    const auto login = co_await outcome(with_.research.logins.removeErased(digest));
+    co_await with_.websiteData.remove(std::move(digest));
     saved.value();
     login.value();
     device.value();
   }
 
  private:
-  NativeUpdates& updates_;
-  Isolated<OfflineVault>& vault_;
-  MobileAccountCoordinator& accounts_;
-  WebsiteData& websiteData_;
-  RememberedDevices devices_;
-  ResearchServices& research_;
+  Collaborators with_;
 };
 
 }  // namespace velmor

@@ -24,9 +24,76 @@ std::optional<OfflineReadableAsset> savedCopy(OfflineVault& vault, const Content
 
 }  // namespace
 
-OfflineRuntime::OfflineRuntime(const Collaborators& with) : with_(with), leases_(with.clock) {
+OfflineRuntime::OfflineRuntime(const Collaborators& with)
+    : with_(with),
+      leases_(with.clock),
+      jobs_({.vault = with.vault,
+             .accounts = with.accounts,
+             .http = with.http,
+             .network = with.network,
+             .clock = with.clock}),
+      groups_({.vault = with.vault,
+               .accounts = with.accounts,
+               .http = with.http,
+               .jobs = jobs_,
+               .clock = with.clock}),
+      subscriptions_({.vault = with.vault,
+                      .accounts = with.accounts,
+                      .http = with.http,
+                      .jobs = jobs_,
+                      .clock = with.clock}) {
   accountChange_ = observe<MobileAccountChanged>(
       [this](const auto&) { spawn([this]() -> Task<> { co_await reconcileAccount(); }); });
+}
+
+Task<> OfflineRuntime::initialize() {
+  const auto account = with_.accounts.requireAccount();
+  if (!with_.network.connected()) co_return;
+  co_await jobs_.resume(account);
+  co_await groups_.resume(account);
+}
+
+Task<> OfflineRuntime::reconcileAccount() {
+  std::optional<std::string> generation;
+  attempt([&] { generation = with_.accounts.requireAccount().generation; });
+  leases_.keepOnly(generation);
+  co_await jobs_.othersEnded();
+  co_await with_.vault.run([](OfflineVault& vault) { vault.closeAccount(); });
+}
+
+Task<OfflineJob> OfflineRuntime::save(ContentResource resource, std::string reference, bool cached,
+                                      OfflineAccount account) {
+  const auto jobs = co_await jobs_.save({{std::move(resource), std::move(reference), cached}}, account);
+  co_return jobs.front();
+}
+Task<OfflineJob> OfflineRuntime::retry(std::string jobId, OfflineAccount account) {
+  co_return co_await jobs_.retry(std::move(jobId), std::move(account));
+}
+Task<OfflineJob> OfflineRuntime::waitForJob(std::string jobId, OfflineAccount account) {
+  co_return co_await jobs_.waitFor(std::move(jobId), std::move(account));
+}
+Task<> OfflineRuntime::cancel(std::string jobId, OfflineAccount account) {
+  co_await jobs_.cancel(std::move(jobId), std::move(account));
+}
+void OfflineRuntime::cancelDownloads(const std::vector<std::string>& jobIds) { jobs_.stop(jobIds); }
+
+Task<OfflineDownloadGroup> OfflineRuntime::saveGroup(ContentResource resource, OfflineAccount account) {
+  co_return co_await groups_.save(std::move(resource), std::move(account));
+}
+Task<> OfflineRuntime::removeGroup(std::string groupId, OfflineAccount account) {
+  co_await groups_.remove(std::move(groupId), std::move(account));
+}
+
+Task<> OfflineRuntime::synchronizeSubscriptions(Sync when) {
+  const auto account = with_.accounts.requireAccount();
+  if (when == Sync::now) {
+    co_await subscriptions_.synchronize(account);
+  } else {
+    co_await subscriptions_.synchronizeIfDue(account);
+  }
+}
+Task<> OfflineRuntime::setAutomatic(bool enabled, ContentResource resource, OfflineAccount account) {
+  co_await subscriptions_.setAutomatic(enabled, std::move(resource), std::move(account));
 }
 
 Task<std::shared_ptr<const ContentManifest>> OfflineRuntime::fetchManifest(ContentResource resource,
@@ -75,13 +142,6 @@ Task<OfflineReadableAsset> OfflineRuntime::latestAsset(std::shared_ptr<const Con
       resource, asset.id, account, [&http = with_.http, asset, account]() -> Task<AssetCache::Fetched> {
         co_return AssetCache::Fetched{co_await http.downloadAsset(asset, account), asset};
       });
-}
-
-Task<> OfflineRuntime::reconcileAccount() {
-  std::optional<std::string> generation;
-  attempt([&] { generation = with_.accounts.requireAccount().generation; });
-  leases_.keepOnly(generation);
-  co_await with_.vault.run([](OfflineVault& vault) { vault.closeAccount(); });
 }
 
 }  // namespace velmor

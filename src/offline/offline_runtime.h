@@ -11,7 +11,11 @@
 #include "core/notifications.h"
 #include "core/task.h"
 #include "core/worker.h"
+#include "offline/download_groups.h"
+#include "offline/download_jobs.h"
 #include "offline/manifest_leases.h"
+#include "offline/subscriptions.h"
+#include "platform/network_state.h"
 #include "vault/offline_vault.h"
 
 namespace velmor {
@@ -27,6 +31,7 @@ class OfflineRuntime {
     ContentHTTP& http;
     AssetCache& cache;
     ContentURLRegistry& urls;
+    const NetworkState& network;
     Clock& clock;
   };
 
@@ -35,6 +40,9 @@ class OfflineRuntime {
   /// Takes up what the last run of the program or a lost network left unfinished. Does nothing without a
   /// network. May be called at any time.
   Task<> initialize();
+  /// Forgets what belongs to an account that is no longer the current one. Ends when nothing is written for
+  /// it any more. Happens by itself, but whoever removes its files waits for this first.
+  Task<> reconcileAccount();
 
   // Downloads. They go on by themselves, two at a time; `OfflineJobChanged` tells of every step. What goes
   // wrong in them is told by their job and never fails these calls.
@@ -82,8 +90,6 @@ class OfflineRuntime {
   Task<std::string> resolveAsset(ContentResource resource, std::string assetId, OfflineAccount account);
 
  private:
-  /// Forgets what belongs to an account that is no longer the current one.
-  Task<> reconcileAccount();
   Task<std::shared_ptr<const ContentManifest>> currentManifest(ContentResource resource,
                                                                OfflineAccount account);
   Task<OfflineReadableAsset> latestAsset(std::shared_ptr<const ContentManifest> manifest, ContentAsset asset,
@@ -91,6 +97,9 @@ class OfflineRuntime {
 
   Collaborators with_;
   ManifestLeases leases_;
+  DownloadJobs jobs_;
+  DownloadGroups groups_;
+  Subscriptions subscriptions_;
   Observer accountChange_;
 };
 

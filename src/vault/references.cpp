@@ -99,6 +99,11 @@ std::set<std::string> referencesOf(const OfflineJob& job) {
   return references;
 }
 
+bool isForSubscriptionsOnly(const OfflineJob& job) {
+  const auto references = referencesOf(job);
+  return !references.empty() && std::ranges::all_of(references, isSubscription);
+}
+
 void addReference(SavedResource& saved, const std::string& reference) {
   saved.references.insert(reference);
   saved.cached = false;

@@ -17,6 +17,8 @@ bool hasSubscription(const SavedResource& saved);
 bool isActive(const OfflineJob& job);
 /// Everybody who asked for the job's result.
 std::set<std::string> referencesOf(const OfflineJob& job);
+/// Whether only subscriptions asked for it, so that nobody waits for it.
+bool isForSubscriptionsOnly(const OfflineJob& job);
 /// Keeps the resource for one more; it can no longer be evicted.
 void addReference(SavedResource& saved, const std::string& reference);
 

@@ -24,7 +24,15 @@ class Lifecycle : public SessionTest {
   NetworkState network;
   NativeUpdates updates;
   std::optional<DesktopLifecycle> lifecycle{
-      DesktopLifecycle::Collaborators{*service, updates, network, clock}};
+      DesktopLifecycle::Collaborators{.auth = *service,
+                                      .updates = updates,
+                                      .network = network,
+                                      .refreshContent = [this]() -> Task<> {
+                                        ++contentRefreshes;
+                                        co_return;
+                                      },
+                                      .clock = clock}};
+  int contentRefreshes = 0;
 };
 
 }  // namespace

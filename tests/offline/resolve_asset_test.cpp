@@ -43,8 +43,14 @@ class ResolvingAssets : public testing::Test, protected ContentWorld {
 
   std::string text = "judgment";
   std::string revision = "r1";
-  OfflineRuntime runtime{
-      {.vault = vault, .accounts = accounts, .http = http, .cache = cache, .urls = urls, .clock = clock}};
+  const NetworkState network;
+  OfflineRuntime runtime{{.vault = vault,
+                          .accounts = accounts,
+                          .http = http,
+                          .cache = cache,
+                          .urls = urls,
+                          .network = network,
+                          .clock = clock}};
 };
 
 }  // namespace

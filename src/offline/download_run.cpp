@@ -1,0 +1,107 @@
+#include "offline/download_run.h"
+
+#include <optional>
+#include <system_error>
+#include <utility>
+
+#include "core/auth_failure.h"
+#include "core/offline_error.h"
+#include "platform/http_failure.h"
+#include "vault/while_current.h"
+
+namespace velmor {
+namespace {
+
+using State = OfflineJob::State;
+
+State stateAfter(const OfflineError& failure) {
+  switch (failure.kind()) {
+    case OfflineError::Kind::cancelled:
+      return State::cancelled;
+    case OfflineError::Kind::capacity:
+      return State::paused;
+    case OfflineError::Kind::invalidAsset:
+      return failure.text().find("link expired") != std::string::npos ? State::interrupted : State::failed;
+    default:
+      return State::failed;
+  }
+}
+
+bool isLostNetwork(const HttpFailure& failure) {
+  return failure.kind() != HttpFailure::Kind::tls && failure.kind() != HttpFailure::Kind::tooLarge;
+}
+
+struct Reason {
+  State state;
+  std::string text;
+};
+
+/// None when the task was cancelled: whoever did that knows what becomes of the job.
+std::optional<Reason> reasonFor(const std::exception_ptr& failure) {
+  try {
+    std::rethrow_exception(failure);
+  } catch (const Cancelled&) {
+    return std::nullopt;
+  } catch (const OfflineError& error) {
+    return Reason{stateAfter(error), error.text()};
+  } catch (const HttpFailure& error) {
+    return Reason{isLostNetwork(error) ? State::interrupted : State::failed, error.text()};
+  } catch (const NativeAuthFailure& error) {
+    const bool isOffline = error.kind() == NativeAuthFailure::Kind::offline;
+    return Reason{isOffline ? State::interrupted : State::failed, error.text()};
+  } catch (const std::system_error& error) {
+    return Reason{State::failed, error.code().message()};
+  } catch (...) {
+    return Reason{State::failed, "The download could not be completed."};
+  }
+}
+
+}  // namespace
+
+Task<> DownloadRun::run(OfflineJob job, OfflineAccount account) {
+  const int network = networkChanges_;
+  const auto end = co_await outcome(whileCurrent(accounts_, account, download(job, account)));
+  if (end.succeeded()) co_return;
+  auto reason = reasonFor(end.failure());
+  // A connection can fall silent with the network and be given up only after it is back.
+  const bool outlivedNetwork = network != networkChanges_ && network_.connected();
+  if (reason && reason->state == State::interrupted && outlivedNetwork) reason->state = State::queued;
+  co_await vault_.run([&](OfflineVault& vault) {
+    if (!reason) return vault.discardStaging(job.id, account);
+    // Refused when the account has ended, but only after it discarded what was staged.
+    attempt([&] { vault.stopDownload(job.id, reason->state, reason->text, account); });
+  });
+}
+
+Task<> DownloadRun::download(OfflineJob job, OfflineAccount account) {
+  const auto manifest = co_await http_.fetchManifest(job.resource, account);
+  const auto staging =
+      co_await vault_.run([&](OfflineVault& vault) { return vault.beginDownload(job, *manifest, account); });
+  if (!staging) co_return;
+  std::int64_t sealedBytes = 0;
+  OfflineVault::JobUpdate completed{.completedAssets = 0, .completedBytes = 0};
+  for (const ContentAsset& asset : manifest->assets) {
+    co_await stopIfCancelled();
+    const auto file = co_await http_.downloadAsset(asset, account, progressOf(*staging, completed));
+    sealedBytes += co_await intake_.sealAsset(*staging, asset, file.path());
+    ++*completed.completedAssets;
+    *completed.completedBytes += asset.sizeBytes;
+    co_await vault_.run([&](OfflineVault& vault) { vault.updateJob(job.id, completed, account); });
+  }
+  co_await stopIfCancelled();
+  co_await vault_.run([&](OfflineVault& vault) { vault.finishDownload(*staging, sealedBytes); });
+}
+
+/// Tells how far the asset after those `completed` has come.
+ContentDownloadTransport::Progress DownloadRun::progressOf(const OfflineVault::Staging& staging,
+                                                           const OfflineVault::JobUpdate& completed) {
+  return [&vault = vault_, id = staging.job.id, account = staging.account,
+          assets = *completed.completedAssets, before = *completed.completedBytes](std::uint64_t arrived) {
+    const auto bytes = before + static_cast<std::int64_t>(arrived);
+    spawn([&vault, id, account, assets, bytes]() -> Task<> {
+      co_await vault.run([&](OfflineVault& opened) { opened.recordProgress(id, assets, bytes, account); });
+    });
+  };
+}
+
+}  // namespace velmor

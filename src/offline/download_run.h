@@ -1,0 +1,36 @@
+#pragma once
+
+#include "content/content_http.h"
+#include "core/notifications.h"
+#include "core/task.h"
+#include "platform/network_state.h"
+#include "vault/vault_intake.h"
+
+namespace velmor {
+
+/// Brings the content of one job from the service into the vault.
+class DownloadRun {
+ public:
+  DownloadRun(Isolated<OfflineVault>& vault, const MobileAccountCoordinator& accounts, ContentHTTP& http,
+              const NetworkState& network)
+      : vault_(vault), accounts_(accounts), http_(http), network_(network), intake_(vault, accounts) {}
+
+  /// Ends when nothing of the download works any more. What went wrong is told by the job; one whose task was
+  /// cancelled or whose account has ended stays as it stands.
+  Task<> run(OfflineJob job, OfflineAccount account);
+
+ private:
+  Task<> download(OfflineJob job, OfflineAccount account);
+  ContentDownloadTransport::Progress progressOf(const OfflineVault::Staging& staging,
+                                                const OfflineVault::JobUpdate& completed);
+
+  Isolated<OfflineVault>& vault_;
+  const MobileAccountCoordinator& accounts_;
+  ContentHTTP& http_;
+  const NetworkState& network_;
+  VaultIntake intake_;
+  int networkChanges_ = 0;
+  Observer networkChange_ = observe<NetworkStateChanged>([this](const auto&) { ++networkChanges_; });
+};
+
+}  // namespace velmor

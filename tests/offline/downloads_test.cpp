@@ -1,0 +1,147 @@
+#include <fstream>
+
+#include "core/record_json.h"
+#include "offline/offline_journey.h"
+
+using namespace velmor;
+using namespace velmor::test;
+
+using State = OfflineJob::State;
+
+namespace {
+
+constexpr auto kManifests = "POST https://api.velmor.test/mobile/v1/content-manifests";
+constexpr auto kAssets = "GET */assets/lease/*";
+
+class Downloads : public OfflineJourney {
+ protected:
+  /// What the service could say of the lease, with one asset.
+  static Json manifest(const std::string& owner, Json asset, const std::string& status = "ready") {
+    asset.update({{"id", "a"}, {"role", "original"}, {"mimeType", "text/plain"}});
+    return {{"version", 1},
+            {"ownerId", owner},
+            {"assets", {asset}},
+            {"resource",
+             {{"kind", "caseDocument"},
+              {"id", "lease"},
+              {"caseId", "C-2026-1"},
+              {"revision", "3"},
+              {"processingStatus", status},
+              {"requiredArtifactCounts", {{"original", 1}}}}}};
+  }
+};
+
+}  // namespace
+
+TEST_F(Downloads, EndAsTheServiceFailsThem) {
+  ASSERT_EQ(save(document("lease")).state, State::complete);
+  const auto earlier = read(document("lease"), "lease-pdf");
+  sandbox.ask("POST", "/documents/change", {{"document", "lease"}});
+
+  const auto owner = account().ownerId;
+  const auto answers = [](Json body) { return Json{{"status", 200}, {"body", std::move(body)}}; };
+  const Json link = {{"sizeBytes", 1}, {"inlineBase64", "YQ=="}};
+  Json damaged = link;
+  damaged["sha256"] = std::string(64, '0');
+  const Json drop = {{"drop", true}};
+  const struct {
+    const char* at;
+    Json failure;
+    State state;
+    std::string text;
+  } cases[] = {
+      {kManifests,
+       {{"status", 500}},
+       State::failed,
+       "The content manifest is incomplete: service returned 500"},
+      {kManifests, answers(manifest(owner, link, "processing")), State::failed,
+       "The content manifest is incomplete: owner, revision, readiness or expected artifacts"},
+      {kManifests, answers(manifest(owner, damaged)), State::failed,
+       "Saved content failed its integrity check. Download it again."},
+      {kManifests, answers(manifest(owner, {{"sizeBytes", 2'000'000'000}, {"url", "https://x.test"}})),
+       State::paused, "Your storage limit is reached. Remove a saved item or increase the limit."},
+      {kManifests,
+       {{"status", 401}},
+       State::failed,
+       "This content is no longer authorized for the current account."},
+      {kManifests, drop, State::interrupted, "The connection to the server was lost."},
+      {kAssets, drop, State::interrupted, "The connection to the server was lost."},
+      {kAssets,
+       {{"status", 403}},
+       State::interrupted,
+       "The content asset is invalid: Download link expired. Retry to renew it."},
+      {kAssets, {{"bytes", 7}}, State::failed, "The content asset is invalid: lease-1"},
+  };
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.failure.dump());
+    fail(each.at, each.failure);
+    const auto job = save(document("lease"));
+    EXPECT_EQ(job.state, each.state);
+    EXPECT_EQ(job.error, each.text);
+    EXPECT_EQ(read(document("lease"), "lease-pdf"), earlier);
+    EXPECT_EQ(filesIn("staging"), 0U);
+    EXPECT_TRUE(std::filesystem::is_empty(transit));
+    sandbox.ask("DELETE", "/failures");
+  }
+  EXPECT_EQ(save(document("lease")).state, State::complete);
+  EXPECT_NE(read(document("lease"), "lease-pdf"), earlier);
+}
+
+TEST_F(Downloads, WaitForTheNetwork) {
+  fail("*/content-manifests", {{"drop", true}});
+  ASSERT_EQ(save(document("lease")).state, State::interrupted);
+  connection.set(false);
+  const auto waiting = await(offline.save(document("appeal"), "manual", false, account()));
+  await(offline.initialize());
+  EXPECT_EQ(status().jobs.at(0).id, waiting.id);
+  EXPECT_EQ(status().jobs.at(0).state, State::queued);
+  EXPECT_EQ(status().jobs.at(1).state, State::interrupted);
+
+  sandbox.ask("DELETE", "/failures");
+  connection.set(true);
+  await(offline.initialize());
+  settle();
+  EXPECT_EQ(status().pinnedResources, 2);
+}
+
+TEST_F(Downloads, GoOnWhenTheNetworkWasLostMeanwhile) {
+  fail("*/content-manifests", {{"held", true}});
+  const auto job = await(offline.save(document("lease"), "manual", false, account()));
+  awaitRequest("content-manifests");
+  connection.set(false);
+  connection.set(true);
+  runReady();
+  sandbox.ask("POST", "/links/expire");
+  sandbox.ask("DELETE", "/failures");
+  EXPECT_EQ(await(offline.waitForJob(job.id, account())).state, State::complete);
+}
+
+TEST_F(Downloads, AreCancelledAndStartedAgain) {
+  fail("*/assets/*", {{"held", true}});
+  const auto job = await(offline.save(document("lease"), "manual", false, account()));
+  awaitRequest("/assets/");
+  await(offline.cancel(job.id, account()));
+  EXPECT_EQ(await(offline.waitForJob(job.id, account())).state, State::cancelled);
+  const auto retries = {test::start(offline.retry(job.id, account())),
+                        test::start(offline.retry(job.id, account()))};
+  for (const auto& retry : retries) EXPECT_EQ(await(retry).state, State::queued);
+  sandbox.ask("DELETE", "/failures");
+  EXPECT_EQ(await(offline.waitForJob(job.id, account())).state, State::complete);
+  EXPECT_EQ(await(offline.retry(job.id, account())).state, State::complete);
+  EXPECT_EQ(filesIn("staging"), 0U);
+}
+
+TEST_F(Downloads, HealWhatIsDamaged) {
+  save(document("lease"));
+  const auto text = read(document("lease"), "lease-pdf");
+  const auto url = await(offline.resolveSavedAsset(document("lease"), "lease-pdf", account()));
+  std::fstream file(urls.asset(url).file, std::ios::in | std::ios::out | std::ios::binary);
+  file.seekg(100);
+  const int byte = file.get();
+  file.seekp(100);
+  file.put(static_cast<char>(byte ^ 1));
+  file.close();
+  EXPECT_THROW(read(document("lease"), "lease-pdf"), OfflineError);
+  save(document("lease"));
+  EXPECT_EQ(read(document("lease"), "lease-pdf"), text);
+}
