@@ -61,6 +61,8 @@ Services::Services(const Surroundings& surroundings, PageHost& host)
                .urls = content.urls,
                .network = *network,
                .clock = clock}),
+      replies(
+          {.vault = vault, .accounts = accounts, .assets = content.assets, .transitFolder = transitFolder}),
       account({.http = accountApi,
                .auth = auth,
                .fence = fence,
@@ -74,6 +76,7 @@ Services::Services(const Surroundings& surroundings, PageHost& host)
   addDevicePlugins(plugins, appearance, *network, host);
   addAuthPlugin(plugins, auth, signInSheet, runtime, host);
   addUpdatesPlugin(plugins, updates);
+  addOfflinePlugin(plugins, {offline, replies, vault, accounts});
   addContentPlugin(plugins, offline);
   addArtifactsPlugin(plugins, content.artifacts);
   addFilesPlugin(plugins, content, host);

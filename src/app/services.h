@@ -19,6 +19,7 @@
 #include "desktop/web_sign_in_window.h"
 #include "identity/cognito_auth_client.h"
 #include "identity/cognito_client.h"
+#include "offline/cached_replies.h"
 #include "offline/offline_runtime.h"
 #include "platform/keyring.h"
 #include "platform/preferences.h"
@@ -77,6 +78,7 @@ struct Services {
     content.serve(request);
   };
   OfflineRuntime offline;
+  CachedReplies replies;
   AccountServices account;
   ResearchServices research;
   Speech speech;
