@@ -5,6 +5,7 @@
 #include "support/in_page.h"
 #include "support/loop.h"
 #include "support/picture.h"
+#include "support/sandbox_script.h"
 
 using namespace velmor;
 using namespace velmor::test;
@@ -31,18 +32,8 @@ class DocumentsOfACase : public Journey {
   }
   /// The lease as the service has it.
   static std::string lease(const std::string& kind) {
-    const auto script = "import sys; sys.path.insert(0, '" VELMOR_SOURCE
-                        "/sandbox'); import documents;"
-                        "sys.stdout.buffer.write(documents.make_file('lease', 1, '" +
-                        kind + "')[1])";
-    const auto process = Ref<GSubprocess>::adopt(g_subprocess_new(
-        G_SUBPROCESS_FLAGS_STDOUT_PIPE, nullptr, "/usr/bin/python3", "-B", "-c", script.c_str(), nullptr));
-    GBytes* bytes = nullptr;
-    g_subprocess_communicate(process.get(), nullptr, nullptr, &bytes, nullptr, nullptr);
-    const Owned<GBytes, g_bytes_unref> output(bytes);
-    gsize size = 0;
-    const auto* data = static_cast<const char*>(g_bytes_get_data(output.get(), &size));
-    return {data, size};
+    return printedInSandbox("import documents; sys.stdout.buffer.write(documents.make_file('lease', 1, '" +
+                            kind + "')[1])");
   }
 
   /// What the program answers a call of the page.

@@ -1,24 +1,10 @@
-import { element } from "/assets/dom.js";
+import { actions, element } from "/assets/dom.js";
 import { call } from "/assets/native.js";
 
 const note = element("p", {}, "Looking up the documents of your cases…");
 note.setAttribute("role", "status");
 
-/** A button whose refusal is shown at the top; closing a question is none. */
-function action(label, act) {
-  const run = async ({ currentTarget: button }) => {
-    note.textContent = "";
-    button.disabled = true; // A second press would ask a second time where to save.
-    try {
-      await act();
-    } catch (failure) {
-      if (failure.message !== "The operation was cancelled.") note.textContent = failure.message;
-    } finally {
-      button.disabled = false;
-    }
-  };
-  return element("button", { type: "button", onclick: run }, label);
-}
+const action = actions(note);
 
 /** Addresses of what the latest revision has in this role, in order. */
 async function addresses(document, role) {

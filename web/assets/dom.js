@@ -5,6 +5,22 @@ export function element(name, properties = {}, ...children) {
   return made;
 }
 
+/** Makes buttons whose refusals are shown in the note; closing a question is none. */
+export const actions = (note) => (label, act) => {
+  const run = async ({ currentTarget: button }) => {
+    note.textContent = "";
+    button.disabled = true; // A second press would ask the same question a second time.
+    try {
+      await act();
+    } catch (failure) {
+      if (failure.message !== "The operation was cancelled.") note.textContent = failure.message;
+    } finally {
+      button.disabled = false;
+    }
+  };
+  return element("button", { type: "button", onclick: run }, label);
+};
+
 /** A term with a value that can be changed later. */
 export function fact(term) {
   const value = element("dd", {}, "–");

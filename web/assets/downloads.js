@@ -1,22 +1,254 @@
-import { element, fact } from "/assets/dom.js";
+import { actions, element } from "/assets/dom.js";
+import { library } from "/assets/library.js";
 import { call } from "/assets/native.js";
+import { keyOf, offline, Saved } from "/assets/saved.js";
 
-const megabytes = (bytes) => `${(bytes / 1_000_000).toLocaleString("en", { maximumFractionDigits: 1 })} MB`;
+const byItself = "manual";
+const gigabyte = 2 ** 30;
+
+const note = element("p", { className: "status" });
+note.setAttribute("role", "status");
+const action = actions(note);
+
+const units = [[gigabyte, "GB"], [2 ** 20, "MB"], [2 ** 10, "KB"]];
+const size = (bytes) => {
+  const [unit, name] = units.find(([each]) => bytes >= each) ?? units.at(-1);
+  return `${(bytes / unit).toLocaleString("en", { maximumSignificantDigits: 3 })} ${name}`;
+};
+const count = (number, noun) => `${number.toLocaleString("en")} ${noun}${number === 1 ? "" : "s"}`;
+
+/** A line with what is going on with something, and buttons for what can be done about it now. */
+function line(title, acts) {
+  const state = element("span", { className: "state" });
+  const progress = element("progress");
+  const buttons = Object.entries(acts).map(([label, act]) => action(label, act));
+  for (const button of buttons) button.setAttribute("aria-label", `${button.textContent}: ${title}`);
+  progress.setAttribute("aria-label", title);
+  const row = element("li", {},
+    element("h3", {}, title), element("p", { className: "actions" }, ...buttons), state, progress);
+  const show = ({ text, share, offers }) => {
+    state.textContent = text;
+    progress.hidden = share === undefined;
+    if (share >= 0) progress.value = share;
+    else progress.removeAttribute("value");
+    for (const button of buttons) button.hidden = !offers.includes(button.textContent);
+  };
+  return { row, show };
+}
+
+const waiting = {
+  queued: "Waiting for its turn",
+  paused: "Paused",
+  interrupted: "Interrupted. It goes on by itself once there is a network.",
+  cancelled: "Cancelled",
+  failed: "Could not be saved",
+};
+
+function tellDownload({ state, error, completedBytes, totalBytes }) {
+  if (state === "downloading") {
+    if (totalBytes === 0) return { text: "Starting…", share: -1, offers: ["Cancel"] };
+    const text = `${size(completedBytes)} of ${size(totalBytes)}`;
+    return { text, share: completedBytes / totalBytes, offers: ["Cancel"] };
+  }
+  const text = (state === "paused" || state === "failed") && error ? error : waiting[state];
+  return { text, offers: state === "queued" ? ["Cancel"] : ["Try again"] };
+}
+
+/** Opens what is saved in a window; where it is more than one document, the person chooses. */
+function reader(resource) {
+  const choices = element("p", { className: "actions" });
+  const open = async ({ id, filename }) => {
+    const { url } = await offline("resolveAsset", { resource, assetId: id });
+    await call("VelmorFiles", "preview", { url, fileName: filename });
+  };
+  const read = async () => {
+    if (choices.hasChildNodes()) return choices.replaceChildren();
+    const { assets } = await offline("getManifest", { resource });
+    const documents = assets.filter((asset) => asset.mimeType === "application/pdf");
+    if (documents.length === 1) return open(documents[0]);
+    choices.append(...documents.map((each) => action(each.filename.replace(/\.pdf$/, ""), () => open(each))));
+  };
+  return { choices, read };
+}
+
+/** What belongs to a case is saved and removed with it. */
+function documentLine(saved, resource, ofCase = false) {
+  const { choices, read } = reader(resource);
+  const alone = {
+    Save: () => offline("save", { resource, reference: byItself }),
+    Remove: async () => {
+      await offline("removeReference", { resource, reference: byItself });
+      saved.look();
+    },
+  };
+  const { row, show } = line(resource.title, {
+    Read: read,
+    Cancel: () => offline("cancel", { jobId: saved.job(resource).id }),
+    "Try again": () => offline("retry", { jobId: saved.job(resource).id }),
+    ...(ofCase ? {} : alone),
+  });
+  row.append(choices);
+  const tell = () => {
+    const [job, copy] = [saved.job(resource), saved.copy(resource)];
+    const kept = copy ? ["Read"] : [];
+    if (job) {
+      const told = tellDownload(job);
+      return { ...told, offers: [...kept, ...told.offers] };
+    }
+    if (!copy) return saved.isSaved(resource) ? { text: "Saved", offers: [] } : { text: "Not saved", offers: ["Save"] };
+    return ofCase || copy.references.includes(byItself)
+      ? { text: `Saved, ${size(copy.encryptedBytes)}`, offers: [...kept, "Remove"] }
+      : { text: `Saved with its case, ${size(copy.encryptedBytes)}`, offers: [...kept, "Save"] };
+  };
+  return { row, update: () => show(tell()) };
+}
+
+function excluded({ title, reason }) {
+  const { row, show } = line(title, {});
+  show({ text: `Can't be saved: ${reason}`, offers: [] });
+  return row;
+}
+
+/** What belongs to a saved case, written out only while somebody looks. */
+function contents(saved) {
+  const list = element("ul", { className: "shelf" });
+  const details = element("details", { ontoggle: () => update() }, element("summary", {}, "Documents"), list);
+  let group, listed, lines = [];
+
+  const update = () => {
+    details.hidden = !group || group.discovering;
+    if (details.hidden) return;
+    if (!details.open) return;
+    if (listed !== group.updatedAt) {
+      lines = group.resources.map((resource) => documentLine(saved, resource, true));
+      list.replaceChildren(...lines.map(({ row }) => row), ...group.excluded.map(excluded));
+      listed = group.updatedAt;
+    }
+    for (const each of lines) each.update();
+  };
+  return { details, show: (latest) => { group = latest; update(); } };
+}
+
+function tellCase(saved, group) {
+  if (!group) return { text: "Not saved", offers: ["Save case"] };
+  if (group.discovering) return { text: "Finding its documents…", share: -1, offers: ["Remove"] };
+  if (group.error) return { text: group.error, offers: ["Try again", "Remove"] };
+  const total = group.resources.length;
+  const there = group.resources.filter((resource) => saved.isSaved(resource)).length;
+  const jobs = group.resources.map((resource) => saved.job(resource)).filter(Boolean);
+  if (there === total && jobs.length === 0) {
+    return { text: `All ${count(total, "document")} saved`, offers: ["Remove"] };
+  }
+  const text = `${there} of ${count(total, "document")} saved`;
+  if (jobs.some(({ state }) => state === "queued" || state === "downloading")) {
+    return { text, share: there / total, offers: ["Remove"] };
+  }
+  const reason = jobs.length > 0 ? `. ${tellDownload(jobs[0]).text}` : "";
+  return { text: text + reason, share: there / total, offers: ["Try again", "Remove"] };
+}
+
+function caseLine(saved, resource) {
+  const save = async () => {
+    await offline("saveGroup", { resource });
+    saved.look();
+  };
+  const { row, show } = line(resource.title, {
+    "Save case": save,
+    "Try again": save,
+    Remove: async () => {
+      await offline("removeGroup", { groupId: saved.group(resource).id });
+      saved.look();
+    },
+  });
+  const inside = contents(saved);
+  row.append(inside.details);
+  return {
+    row,
+    update() {
+      const group = saved.group(resource);
+      show(tellCase(saved, group));
+      inside.show(group);
+    },
+  };
+}
+
+/** How much may be saved, and how much is. */
+function space(saved) {
+  const used = element("progress");
+  const text = element("span", { className: "state" });
+  const budget = element("select", {},
+    ...[1, 2, 5, 10, 20].map((each) => element("option", { value: each }, `${each} GB`)));
+  budget.addEventListener("change", async () => {
+    try {
+      await offline("setBudget", { gigabytes: Number(budget.value) });
+      note.textContent = "";
+    } catch (failure) {
+      note.textContent = failure.message;
+    }
+    saved.look();
+  });
+  used.setAttribute("aria-label", "Space used");
+  const row = element("div", { className: "space" }, element("label", {}, "Use at most", budget), used, text);
+  return {
+    row,
+    update({ usedBytes, budgetBytes }) {
+      used.value = usedBytes / (budgetBytes || 1);
+      if (document.activeElement !== budget) budget.value = Math.round(budgetBytes / gigabyte);
+      text.textContent = `${size(usedBytes)} of ${size(budgetBytes)} used`;
+    },
+  };
+}
+
+/** A list that keeps its lines while others come and go. */
+function shelf(make) {
+  const list = element("ul", { className: "shelf" });
+  const lines = new Map();
+  const fill = (resources) => {
+    for (const resource of resources) {
+      if (lines.has(keyOf(resource))) continue;
+      const made = make(resource);
+      lines.set(keyOf(resource), made);
+      list.append(made.row);
+    }
+  };
+  return { list, fill, update: () => lines.forEach((each) => each.update()) };
+}
 
 export function downloads() {
-  const note = element("p", {}, "Looking up what is saved on this computer…");
-  const used = fact("Space used");
-  const documents = fact("Saved documents");
-  const facts = element("dl", { hidden: true }, used.row, documents.row);
+  const saved = new Saved((failure) => {
+    if (failure) note.textContent = failure.message;
+    update();
+  });
+  const room = space(saved);
+  const cases = shelf((resource) => caseLine(saved, resource));
+  const documents = shelf((resource) => documentLine(saved, resource));
 
-  call("VelmorOffline", "status").then(
-    (status) => {
-      used.value.textContent = `${megabytes(status.usedBytes)} of ${megabytes(status.budgetBytes)}`;
-      documents.value.textContent = String(status.pinnedResources + status.cachedResources);
-      note.hidden = true;
-      facts.hidden = false;
-    },
-    (failure) => (note.textContent = failure.message),
-  );
-  return element("section", {}, element("h1", {}, "Downloads"), note, facts);
+  const update = () => {
+    cases.fill(saved.status.groups.map((group) => group.resource));
+    documents.fill([...saved.copies.values()]
+      .filter((copy) => copy.references.includes(byItself)).map((copy) => copy.manifest.resource));
+    room.update(saved.status);
+    cases.update();
+    documents.update();
+  };
+  const page = element("section", {},
+    element("h1", {}, "Downloads"),
+    element("p", {}, "What you save here opens without a network. It lies encrypted on this computer, for you alone."),
+    room.row, note,
+    element("h2", {}, "Cases"), cases.list,
+    element("h2", {}, "Single documents"), documents.list);
+
+  offline("initialize").then(() => saved.look(), (failure) => (note.textContent = failure.message));
+  page.addEventListener("open", async () => {
+    saved.look();
+    try {
+      const listed = await library();
+      cases.fill(listed.cases);
+      documents.fill(listed.documents);
+      update();
+    } catch (failure) {
+      note.textContent = failure.message;
+    }
+  });
+  return page;
 }

@@ -1,0 +1,114 @@
+#include <gtest/gtest.h>
+
+#include "journeys/journey.h"
+#include "support/in_page.h"
+#include "support/loop.h"
+#include "support/picture.h"
+#include "support/sandbox_script.h"
+
+using namespace velmor;
+using namespace velmor::test;
+
+namespace {
+
+const std::string kCase = "Corner House, Harbour Street";
+const std::string kLease = "Lease of the Corner House";
+const std::string kAppeal = "Grounds of Appeal";
+
+/// Somebody who takes a case along on a train.
+class SavedCase : public Journey {
+ protected:
+  SavedCase() {
+    start();
+    signIn("ada@example.test");
+    reads("Signed in");
+    click("Downloads");
+  }
+
+  /// The line on the page that has this title, as a script.
+  static std::string line(const std::string& title) {
+    return "[...document.querySelectorAll('.shelf li')].find((each) => each.querySelector('h3').innerText "
+           "=== '" +
+           title + "')";
+  }
+  std::string stateOf(const std::string& title) const {
+    return inPage(page(), "return " + line(title) + "?.querySelector('.state').innerText");
+  }
+  void waitUntil(const std::string& title, const std::string& state) const {
+    runUntil([&] { return stateOf(title).starts_with(state); }, std::chrono::seconds(60));
+  }
+  void clickAt(const std::string& title, const std::string& button) const {
+    const auto found = "[..." + line(title) + "?.querySelectorAll('button') ?? []].find((each) => " +
+                       "!each.hidden && each.innerText === '" + button + "')";
+    runUntil([&] { return inPage(page(), "return Boolean(" + found + ")") == "true"; });
+    inPage(page(), found + ".click()");
+  }
+
+  Json given(const std::string& method, const std::string& options = "{}") const {
+    ask("VelmorOffline", method, options);
+    return parseJson(answer());
+  }
+  /// Every saved file with its digest, as the page reads it.
+  std::string savedFiles() const {
+    return inPage(page(), R"(
+      const call = (method, options = {}) => window.webkit.messageHandlers.velmorDesktop.postMessage(
+        { plugin: "VelmorOffline", method, options });
+      const files = [];
+      for (const { manifest: { resource, assets } } of (await call("list")).resources) {
+        for (const { id: assetId } of assets) {
+          const { url } = await call("resolveAsset", { resource, assetId });
+          const digest = await crypto.subtle.digest("SHA-256", await (await fetch(url)).arrayBuffer());
+          const bytes = Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, "0"));
+          files.push(`${assetId} ${bytes.join("")}\n`);
+        }
+      }
+      return files.sort().join("");)");
+  }
+  /// The same as the service has them.
+  static std::string filesOfService() {
+    return printedInSandbox(R"(
+import hashlib, cases, documents
+files = [(name, kind) for name in cases.CASES[cases.CASE][1] if name not in cases.SEALED
+         for kind in cases.kinds(name, "all")]
+digest = lambda *file: hashlib.sha256(documents.make_file(file[0], 1, file[1])[1]).hexdigest()
+print(*sorted(f"{name}-{kind} {digest(name, kind)}\n" for name, kind in files), sep="", end="")
+)");
+  }
+  void loseTheNetwork() {
+    connect(false);
+    for (const char* everything : {"*", "CONNECT *"}) {
+      sandbox.ask("POST", "/failures", {{"at", everything}, {"drop", true}});
+    }
+  }
+};
+
+}  // namespace
+
+TEST_F(SavedCase, IsReadWithoutANetwork) {
+  clickAt(kCase, "Save case");
+  waitUntil(kCase, "All 3 documents saved");
+  EXPECT_GT(heard("VelmorOffline downloadProgress"), 3);
+  clickAt(kLease, "Save");
+  waitUntil(kLease, "Saved, ");
+  const std::string reply = "{url: 'https://api.velmor.test/cases/C-2026-1', ownerId: '" +
+                            services().accounts.requireAccount().ownerId + "'";
+  given("cacheResponse", reply + ", method: 'GET', status: 200, mimeType: 'text/plain', bodyBase64: 'AP8='}");
+
+  loseTheNetwork();
+  restart();
+  reads("Working offline");
+  click("Downloads");
+  waitUntil(kCase, "All 3 documents saved");
+  EXPECT_EQ(savedFiles(), filesOfService());
+  savePicture(GTK_WINDOW(gtk_widget_get_root(page())), "downloads");
+  EXPECT_EQ(given("getCachedResponse", reply + "}")["bodyBase64"], "AP8=");
+  clickAt(kLease, "Read");
+  sees("Lease of the Corner House.pdf");
+
+  const auto used = given("status")["usedBytes"].get<std::int64_t>();
+  clickAt(kCase, "Remove");
+  waitUntil(kAppeal, "Not saved");
+  waitUntil(kLease, "Saved, ");
+  EXPECT_LT(given("status")["usedBytes"].get<std::int64_t>(), used);
+  EXPECT_EQ(given("list")["resources"].size(), 1U);
+}
