@@ -55,12 +55,12 @@ class FlakyKeyStore : public FakeKeyStore {
     failingWrite = 0;
     refusesWriting = false;
   }
-  Task<> store(Bytes secret, std::string account) override {
-    co_await FakeKeyStore::store(std::move(secret), std::move(account));
+  Task<> store(Bytes secret, std::string account, Check check) override {
+    co_await FakeKeyStore::store(std::move(secret), std::move(account), std::move(check));
     count();
   }
-  Task<> remove(std::string account) override {
-    co_await FakeKeyStore::remove(std::move(account));
+  Task<> remove(std::string account, Check check) override {
+    co_await FakeKeyStore::remove(std::move(account), std::move(check));
     count();
   }
 
