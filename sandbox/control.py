@@ -3,7 +3,7 @@
 from web import Reply, json_reply
 
 
-def routes(server, people, tokens, documents, cases):
+def routes(server, people, tokens, documents, cases, research):
     failures, journal = server.failures, server.journal
 
     def add_failure(request):
@@ -31,6 +31,17 @@ def routes(server, people, tokens, documents, cases):
 
     def follow(request):
         cases.follow(request.json["document"], request.json.get("followed", True))
+        return Reply(204)
+
+    def switch_research(request):
+        try:
+            research.switch(**request.json)
+        except ValueError as problem:
+            return json_reply({"message": str(problem)}, 400)
+        return Reply(204)
+
+    def sign_in_elsewhere(request):
+        research.sign_in_elsewhere(request.json["login"])
         return Reply(204)
 
     def done(action):
@@ -62,4 +73,8 @@ def routes(server, people, tokens, documents, cases):
         "POST /documents/change": change,
         "POST /subscriptions": follow,
         "POST /links/expire": done(documents.expire_links),
+        "GET /research": lambda _: json_reply(research.switches),
+        "POST /research": switch_research,
+        "POST /research/sessions/end": done(research.end_sessions),
+        "POST /research/sessions/elsewhere": sign_in_elsewhere,
     }

@@ -17,9 +17,12 @@ from documents import Documents
 from hosts import content_stores, identity_pool, service_web
 from hosts.account_api import AccountApi
 from hosts.content_api import ContentApi
+from hosts.research_site import ResearchSite, foreign_host
 from hosts.sign_in_pages import PROVIDER_HOST, SignInPages
 from hosts.user_pool import UserPool
 from people import People
+from research.accounts import Accounts
+from research.frame import FOREIGN_HOST
 from server import Server
 from settings import read_settings
 from sign_ins import SignIns
@@ -65,9 +68,14 @@ def build(folder, arguments):
         people = People(store.data, settings.user_pool)
     tokens = Tokens(folder / "tokens.key", store.data, settings)
     documents, cases = Documents(store.data), Cases(store.data)
-    hosts = build_hosts(settings, people, tokens, documents, cases)
+    research = Accounts(store.data, people)
+    hosts = {
+        **build_hosts(settings, people, tokens, documents, cases),
+        arguments.research_host: ResearchSite(research).routes(),
+        FOREIGN_HOST: foreign_host(),
+    }
     server = Server(arguments.port, Authority(folder, [*hosts, "localhost"]), store, hosts)
-    server.control = control.routes(server, people, tokens, documents, cases)
+    server.control = control.routes(server, people, tokens, documents, cases, research)
     return server
 
 
@@ -95,6 +103,7 @@ def read_arguments():
     parser.add_argument("--service-host", default="app.velmor.test", help="host of the service's web application")
     parser.add_argument("--identity-endpoint", default="cognito-idp.{region}.identity.test",
                         help="host of the identity provider's user pools")
+    parser.add_argument("--research-host", default="www.research-site.test", help="host of the legal research site")
     parser.add_argument("--configuration", type=pathlib.Path, default=CONFIGURATION, metavar="FILE",
                         help="the program's MobileConfiguration.json")
     return parser.parse_args()

@@ -1,0 +1,114 @@
+"""The research site's documents, results and filters as HTML."""
+
+import re
+import urllib.parse
+
+from research import texts
+from research.names import plain
+from research.search import pattern
+
+PORTION = 50
+EXCERPT = 320
+
+RESULT = """<li>
+<h3><a href="{address}">{title}</a></h3>
+<p><b>{citation}</b></p>
+<p class="~about">{about}</p>
+<p>{excerpt}</p>
+</li>"""
+
+DOCUMENT = """<article class="~judgment">
+<h1>{title}</h1>
+<dl>{facts}</dl>
+{content}
+</article>"""
+
+SAVE = """<form action="/Members/Print.aspx" {target}>
+<input type="hidden" name="~document" value="{id}">
+<button>Save Document</button>
+</form>"""
+
+BRANCH = """<li>{opener}<label><input type="checkbox" form="~refine" name="~branch" value="{value}"> {name}
+<span class="~count">({count})</span></label>{below}</li>"""
+
+
+def address(document, terms=()):
+    return "/Members/NoteView.aspx?" + urllib.parse.urlencode({"doc": document.id, "find": ",".join(terms)})
+
+
+def portion(documents, start, terms):
+    """Some of the results, and the button for more."""
+    end = min(start + PORTION, len(documents))
+    items = "".join(result(document, terms) for document in documents[start:end])
+    more = f'<button type="button" id="~more" value="{end}">Load more results</button>' if end < len(documents) else ""
+    return f'<ol class="~hits" start="{start + 1}">{items}</ol>{more}'
+
+
+def result(document, terms):
+    about = (document.court, document.day, document.kind, f"Document ID {document.id}")
+    return RESULT.format(address=plain(address(document, terms)), title=plain(document.title),
+                         citation=plain(document.citation), about=" &middot; ".join(filter(None, about)),
+                         excerpt=excerpt(document, terms))
+
+
+def excerpt(document, terms):
+    """The first paragraph with one of the terms, from its beginning."""
+    fits = fitting(terms)
+    text = next((text for text in document.paragraphs if fits and fits.search(text)), document.paragraphs[1])
+    return marked(text if len(text) <= EXCERPT else f"{text[:EXCERPT].rpartition(' ')[0]} …", terms)
+
+
+def view(document, terms, tools):
+    """A whole document, with the buttons that stand above it."""
+    facts = {"Citation": document.citation, "Court": document.court, "Case number": document.case_number,
+             "Decided on" if document.court else "Published on": document.day,
+             "Bench": ", ".join(f"{judge}, J." for judge in document.bench),
+             "Document type": document.kind, "Document ID": document.id}
+    return f'<div class="~tools">{tools}</div>' + DOCUMENT.format(
+        title=plain(document.title), content=judgement(document, terms) if document.court else article(document, terms),
+        facts="".join(f"<dt>{name}</dt><dd>{plain(value)}</dd>" for name, value in facts.items() if value))
+
+
+def judgement(document, terms):
+    paragraphs = [f"<p>{number}. {marked(text, terms)}</p>" for number, text in enumerate(document.paragraphs, 1)]
+    for place, aside in zip((3, 6), texts.ASIDES):
+        paragraphs.insert(place, f"<p>{aside}</p>")
+    return f"""<h2>Headnotes</h2>
+{"".join(f"<p>{marked(text, terms)}</p>" for text in document.headnotes)}
+<h2>Digest notes</h2>
+{"".join(f"<p>{marked(text, terms)}</p>" for text in document.notes)}
+<h2>{document.kind}</h2>
+<p>The {document.kind} of the Court was delivered by {document.bench[0]}, J.</p>
+{"".join(paragraphs)}
+<p>{texts.ASIDES[-1]}</p>"""
+
+
+def article(document, terms):
+    return "".join(f"<p>{marked(text, terms)}</p>" for text in document.paragraphs)
+
+
+def fitting(terms):
+    known = [term for term in terms if re.search(r"\w", term)]
+    return re.compile(f"({pattern(known)})", re.IGNORECASE) if known else None
+
+
+def marked(text, terms):
+    """With the site's highlights."""
+    fits = fitting(terms)
+    pieces = fits.split(text) if fits else [text]
+    return "".join(f"<mark>{plain(piece)}</mark>" if place % 2 else plain(piece) for place, piece in enumerate(pieces))
+
+
+def tree(counts, above=()):
+    """The filters below a path, the fullest first; what stands below the first level starts folded."""
+    branches = sorted((path for path in counts if path[:-1] == above), key=lambda path: (-counts[path], path))
+    items = "".join(branch(path, counts) for path in branches)
+    return f'<ul class="~tree">{items}</ul>' if not above else items
+
+
+def branch(path, counts):
+    below = tree(counts, path)
+    name, mark = plain(path[-1]), f"~below{path[-1].split()[0].lower()}"
+    opener = f'<button type="button" aria-label="Show {name}" aria-expanded="false" aria-controls="{mark}">+</button>'
+    return BRANCH.format(name=name, value=plain("/".join(path)), count=counts[path], opener=opener if below else "",
+                         below=f'<ul id="{mark}" hidden>{below}</ul>' if below else "")
