@@ -67,6 +67,7 @@ class AccountViewTest : public AccountJourney {
                static_cast<float>(gtk_widget_get_height(GTK_WIDGET(parent.sheet())));
   }
   void chooseMember(guint number) const {
+    runUntil([&] { return find("account-replacement"); });
     gtk_drop_down_set_selected(GTK_DROP_DOWN(find("account-replacement")), number);
     runReady();
   }
