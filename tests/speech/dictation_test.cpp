@@ -72,9 +72,9 @@ void interrupt(const std::string& engine, Wait wait, const Interruption& interru
 
   interruption.come(speech);
   runReady();
-  EXPECT_EQ(speech.sound.open, 0);
+  const bool another = interruption.name == "start";  // It may be listening already.
+  EXPECT_LE(speech.sound.open, another ? 1 : 0);
   speech.stage->release();
-  const bool another = interruption.name == "start";
   const auto expected = interruption.end.empty() ? before : interruption.end;
   runUntil([&] {
     speech.clock.turn(50ms);
