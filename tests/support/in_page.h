@@ -9,13 +9,14 @@
 
 namespace velmor::test {
 
-/// Runs a script in the page and gives what it returns, which must be a text, a number or a flag.
-inline std::string inPage(GtkWidget* page, const std::string& script) {
+/// Runs a script in the page, or beside it in a world of its own, and gives what it returns, which must be a
+/// text, a number or a flag.
+inline std::string inPage(GtkWidget* page, const std::string& script, const char* world = nullptr) {
   auto* view = WEBKIT_WEB_VIEW(page);
-  return await([](WebKitWebView* web, std::string body) -> Task<std::string> {
+  return await([](WebKitWebView* web, std::string body, const char* name) -> Task<std::string> {
     co_return co_await gioCall<std::string>(
         [&](auto* cancellable, auto ready, auto data) {
-          webkit_web_view_call_async_javascript_function(web, body.c_str(), -1, nullptr, nullptr, nullptr,
+          webkit_web_view_call_async_javascript_function(web, body.c_str(), -1, nullptr, name, nullptr,
                                                          cancellable, ready, data);
         },
         [](GObject* source, GAsyncResult* result, GError** error) {
@@ -23,7 +24,7 @@ inline std::string inPage(GtkWidget* page, const std::string& script) {
               webkit_web_view_call_async_javascript_function_finish(WEBKIT_WEB_VIEW(source), result, error));
           return value ? std::string(GText(jsc_value_to_string(value.get())).get()) : std::string();
         });
-  }(view, script));
+  }(view, script, world));
 }
 
 /// Begins a call of the program as its page does. `answerInPage` gives the answer.

@@ -1,5 +1,1271 @@
-// Runs in the pages of the research site, in a script world of its own. This first one knows no command.
-window.__velmorSCC = async (message) => {
-  throw new Error(`This adapter does not know the command ${message.type}.`);
-};
-window.__velmorSCC.version = "0.1.0";
+// Runs in the pages of the research site, in a script world of its own, and answers the program's page commands.
+// The site's ids, class names and field names mean nothing to it: it finds things as a person does, by their wording,
+// labels, roles and order. When the site words something differently, this table is what to correct.
+(() => {
+  "use strict";
+
+  /** One pattern for several; none minds capital letters. */
+  const any = (...patterns) => new RegExp(patterns.map(({ source }) => source).join("|"), "i");
+
+  const wording = {
+    // Signing in
+    signIn: /^(member |user )?(sign|log) ?(in|on)( now| here)?$/i,
+    signOut: /^(sign|log) ?(out|off)$/i,
+    sendLogin: any(
+      /^(member |user )?(sign|log) ?(in|on)\b(?!.*\b(with|using|via|by)\b)/,
+      /^(submit|continue|enter|go|proceed)$/),
+    otherWayIn:
+      /^(?!.*(one[- ]?time|\botp|forgot|reset|change|send)).*(password|user ?name|\bmember\b|(another|other) way)/i,
+    userName: /user|e-?mail|login|member|name/i,
+    staySignedIn: /(keep|stay|remain).*(signed|logged) ?in|remember me/i,
+    rejected: any(
+      /(invalid|incorrect|wrong|unknown|rejected|(not|n't) (recogni[sz]e|know|accept)).{0,60}(user ?name|password|login)/,
+      /(user ?name|password|login|credentials).{0,60}(invalid|incorrect|wrong|unknown|rejected|failed)/,
+      /(user ?name|password|login|credentials).{0,60}not (recogni[sz]ed|correct|match|accepted|valid)/),
+    code: any(
+      /one[- ]?time|\botp\b|^code\b/,
+      /\b(pass|verification|security|authentication|authenticator|login)[- ]?code\b/),
+    codeReceiver: /^(enter |your |registered )*(mobile|phone|e-?mail|user)/i,
+    secondFactor: /(two|2|second|multi)[- ]?(factor|step)|\b[2m]fa\b|authenticator/i,
+    remembered: /\bnot you\b|\bcontinue as\b|\b(another|different) account\b|\bremember(s|ed)\b/i,
+    otherSession: any(
+      /(already|still|currently) (signed|logged) ?in/,
+      /(signed|logged) ?in (elsewhere|somewhere|on another|from another)/,
+      /(other|another|previous|existing|active|earlier) (session|sign-?in|login|device|computer|browser)\b/),
+    endSession: [
+      /\b(end|close|terminate|stop|disconnect|(log|sign) ?(out|off))\b.*\b(session|device|there|other|previous)/i,
+      /^(yes|continue|proceed|ok|confirm|(sign|log) ?in|use)\b/i,
+    ],
+
+    // Searching
+    words: /key ?word|search (for|terms?|words?|text)|\bwords\b|query|find/i,
+    modes: {
+      allWords: /\ball\b.*\b(words|terms)/i,
+      phrase: /phrase/i,
+      anyWords: /\b(any|some)\b.*\b(words?|terms?)/i,
+      boolean: /boolean|operators|connectors/i,
+    },
+    synonyms: /synonym|\bstem|word (forms|variations|endings)/i,
+    year: /\byears?\b|\byyyy\b/i,
+    from: /\b(from|after|since|start|first)\b/i,
+    to: /\b(to|until|till|before|end|last)\b/i,
+    search: /^(search|find|go|submit|look up)\b/i,
+    citation: /citation|cite/i,
+
+    // Results
+    noResults: any(
+      /\b(no|0|zero) (matching |relevant )?(results?|documents?|judge?ments?|records?|matches|hits|cases|entries)\b/,
+      /nothing (was |were )?(found|match)|not (match|find) any|n't (match|find) any/),
+    busy: any(
+      /^(loading|please wait|searching|updating|one moment)\b[^:]{0,30}(…|\.\.\.)$/,
+      /^(loading|please wait|searching)\.?$/),
+    within: /(within|in|among|inside|these|search) (the |these |your |all )?results/i,
+    more: /^(load|show|see|view|get|more)\b.*\b(more|next|results)|^more$/i,
+    backToResults: /back to (the )?(results|list)|^close( (the )?(judge?ment|document|reader))?$/i,
+    filters: /^(filter|refine|narrow)/i,
+    sendWithin: /^(search|find|go|submit|apply|refine)\b/i,
+    apply: /^apply\b|^(update|refine|filter)( results)?$/i,
+    sort: /^(sort|order|arrange)\b|\b(sort(ed)?|order(ed)?) by\b/i,
+    orders: {
+      relevance: /relevan/i,
+      heading: /title|heading/i,
+      partyName: /part(y|ies)/i,
+      courtName: /court/i,
+      chronological: /date|chronolog|newest|oldest|latest|recent|year/i,
+      coram: /bench|coram|judges/i,
+    },
+    directions: {
+      Asc: /\basc|\ba\b.{1,4}\bz\b|↑|▲/i,
+      Desc: /\bdesc|\bz\b.{1,4}\ba\b|↓|▼/i,
+      Oldest: /old|earliest|\basc|↑|▲/i,
+      Latest: /new|latest|recent|\bdesc|↓|▼/i,
+      Smallest: /small|fewest|low.*high|\basc|↑|▲/i,
+      Largest: /large|big|most|high.*low|\bdesc|↓|▼/i,
+    },
+
+    // Documents
+    parties: /\S\s+v(s|ersus)?\.?\s+\S|^(in )?re\b:? \S/i,
+    court: /\b(court|tribunal|commission|board|authority|privy council)\b/i,
+    caseNumber: any(
+      /\b(appeal|petition|suit|application|case|reference|writ|slp|w\.?p\.?)\b.*\bno\b.*\d/,
+      /\bno\.?\s*\d+.*\bof\s+\d{4}/),
+    judgement: /^(judge?ment|order|decision|ruling|case law)s?\b/i,
+    otherKind: any(
+      /^(article|act|statute|rule|notification|circular|bill|treaty)s?\b/,
+      /^(commentary|journal|editorial|news|note|book|form)s?\b/,
+      /^case (note|comment)s?\b/),
+    labels: {
+      documentId: /^(doc(ument)?\.?\s*(id|no|number|identifier)|doi|id)\b\.?/i,
+      citation: /^(equivalent |parallel |neutral )?(citations?|cited as)\b/i,
+      court: /^(court|forum)\b/i,
+      date: /^(date( of (judge?ment|decision))?|decided( on)?|dated)\b/i,
+      kind: /^((kind|type)( of document)?|document (type|kind)|category)\b/i,
+      caseNumber: /^(case|appeal|petition)\s*(no|number)s?\b\.?/i,
+    },
+    sections: [
+      ["headnote", /^head ?notes?\b/i],
+      ["digest_note", /^digest\b/i],
+      ["excerpt", /^(excerpts?|extracts?|matching (passages|paragraphs))\b/i],
+      ["other", /^(related|cited|citing|similar|references|footnotes|see also|cases (referred|cited))\b/i],
+      ["judgment", /^(the )?(full |complete )?(text|judge?ment|order|opinion)( text)?( of the \w+)?:?$/i],
+    ],
+    noise: any(/^(©|subscribe to|please (login|log in|sign in)|copyright)/, /all rights reserved/),
+    partOnly: any(
+      /(log ?in|sign ?in|subscribe).{0,20} to (read|view|see) the (full|whole|complete|rest|remaining)/,
+      /(only|just) (a part|an extract|the beginning) (of|is)|preview only/),
+
+    // Saving a judgement
+    saveDocument: /^save (the |this )?(document|judge?ment)/i,
+    fullScreen: /full ?screen/i,
+    truePrint: /true ?print/i,
+    allPages: /^(all|every|full|entire|whole|complete)\b/i,
+    pages: [/(\d[\d,]*)\s*(?:pages?|pp)\b/i, /\bpages?\b.*?(\d[\d,]*)\D*$/i],
+    save: /^save\b/i,
+    confirm: /^(yes|ok|confirm|continue|proceed|i (agree|confirm)|save|print)\b/i,
+  };
+
+  // The program shows these texts as they stand, and one general text for any other.
+  const failures = {
+    passwordForm: "SCC password login form was not visible.",
+    loginButton: "SCC login button was not found.",
+    otherAccount: "SCC remembers another account. Log out in SCC before retrying the saved login.",
+    searchPage: "SCC keyword search page is not loaded.",
+    citationPage: "SCC Find by Citation page is not loaded.",
+    citationButton: "Find by Citation submit button was not found.",
+    pageState: "Timed out waiting for SCC page state.",
+    results: "Timed out waiting for SCC results.",
+  };
+
+  const limits = { results: 500, paragraphs: 400, headnotes: 200, text: 30_000, shortest: 30 };
+  // What a request that leaves it open gets.
+  const usual = { documents: 10, matches: 10 };
+
+  // Outlives a second run of this script in the same page.
+  const memory = typeof window.__velmorSCC === "function" ? window.__velmorSCC.memory : {
+    leftAt: -Infinity,
+    progress: { stage: "reading", totalSources: 0, currentSource: 0, completedSources: 0 },
+  };
+
+  // ---- Time -------------------------------------------------------------------------------------------------------
+
+  const pause = (milliseconds) => new Promise((done) => setTimeout(done, milliseconds));
+
+  /** What `look` finds, as soon as it finds something. After so many seconds it fails, or without a text gives up. */
+  async function until(look, seconds, failure) {
+    for (const end = performance.now() + seconds * 1000; ; await pause(50)) {
+      const found = look();
+      if (found) return found;
+      if (performance.now() < end) continue;
+      if (failure) throw new Error(failure);
+      return null;
+    }
+  }
+
+  // A load that has stood still for a minute is over, and the page stays.
+  const isLeaving = () => performance.now() - memory.leftAt < 60_000;
+
+  /**
+   * Presses what leads to another page. Ends while this one still lives, which from then on has no state to tell, or
+   * once `answered` sees that the site has answered in place. False when neither happens in time.
+   */
+  const leave = (press, answered, seconds) => new Promise((done) => {
+    const leaving = (event) => {
+      if (!event.isTrusted) return;
+      memory.leftAt = performance.now();
+      done(true);
+    };
+    addEventListener("beforeunload", leaving);
+    addEventListener("pageshow", () => { memory.leftAt = -Infinity; }, { once: true });
+    press();
+    until(answered, seconds).then((found) => {
+      removeEventListener("beforeunload", leaving);
+      done(Boolean(found));
+    });
+  });
+
+  // ---- Reading as a person does -----------------------------------------------------------------------------------
+
+  const BLOCKS = "address, article, aside, blockquote, body, br, caption, center, dd, details, dialog, div, dl, dt, " +
+    "fieldset, figure, footer, form, h1, h2, h3, h4, h5, h6, header, hr, legend, li, main, nav, ol, p, pre, section, " +
+    "summary, table, tbody, td, tfoot, th, thead, tr, ul";
+  const SILENT = "button, noscript, option, script, select, style, svg, template, textarea, title";
+
+  const tidy = (text) => text.replace(/[\s\u00ad\u200b-\u200f]+/g, " ").trim();
+
+  /** Documents that were only fetched have no layout; there, what says so is hidden. */
+  const shown = (element) =>
+    element.ownerDocument === document && element.isConnected
+      ? element.checkVisibility({ visibilityProperty: true })
+      : !element.hidden && element.style?.display !== "none";
+
+  /** The lines that a person sees in an element, each with the block that holds it. */
+  function linesOf(root) {
+    const lines = [];
+    let line = null;
+    const visit = (node, block) => {
+      for (const child of node.childNodes) {
+        if (child.nodeType === Node.TEXT_NODE) {
+          if (!line && !child.data.trim()) continue;
+          if (!line) lines.push(line = { text: "", block });
+          line.text += child.data;
+        } else if (child.nodeType === Node.ELEMENT_NODE && !child.matches(SILENT) && shown(child)) {
+          // Two elements side by side without a word between them are two things, such as a court and a date.
+          const apart = child.matches(BLOCKS);
+          if (apart || child.previousSibling?.nodeType === Node.ELEMENT_NODE) line = null;
+          visit(child, apart ? child : block);
+          if (apart) line = null;
+        }
+      }
+    };
+    visit(root, root);
+    for (const each of lines) each.text = tidy(each.text);
+    return lines.filter(({ text }) => text);
+  }
+
+  const textOf = (root) => linesOf(root).map(({ text }) => text).join(" ");
+
+  /** What a control is called, for those who see it and those who hear it. */
+  function nameOf(element) {
+    const isField = element.matches("input, select, textarea");
+    const label = element.getAttribute("aria-labelledby");
+    const spoken = label && label.split(/\s+/).map((id) => element.ownerDocument.getElementById(id)).filter(Boolean);
+    const written = () => {
+      if (!isField) return textOf(element);
+      if (element.matches("[type=submit], [type=button]")) return element.value || "Submit";
+      return [...(element.labels ?? [])].map(textOf).join(" ");
+    };
+    return tidy(spoken?.map(textOf).join(" ") || element.getAttribute("aria-label") || written() ||
+      element.placeholder || element.alt || element.title || (isField ? textBefore(element) : ""));
+  }
+
+  /** The words just before a field that has no label of its own, as in the cell to its left. */
+  function textBefore(field) {
+    for (let around = field, steps = 0; around && steps < 3; around = around.parentElement, ++steps) {
+      for (let before = around.previousSibling; before; before = before.previousSibling) {
+        const text = before.nodeType === Node.ELEMENT_NODE ? textOf(before) : tidy(before.data ?? "");
+        if (text) return text;
+      }
+    }
+    return "";
+  }
+
+  /** The closest surroundings of an element that say something, as long as a person takes both in at one glance. */
+  function near(element, pattern, most = 1500) {
+    for (let around = element; around && around !== document.documentElement; around = around.parentElement) {
+      const text = around.textContent.length < 20_000 ? textOf(around) : null;
+      if (text === null || text.length > most) return null;
+      if (pattern.test(text)) return around;
+    }
+    return null;
+  }
+
+  const all = (selector, root = document) => [...root.querySelectorAll(selector)].filter(shown);
+  const PRESSED = "button, a, summary, input[type=submit], input[type=button], input[type=image], [role=button], " +
+    "[role=link], [role=tab], [role=menuitem], [onclick]";
+  const isEnabled = (control) => !control.disabled && control.getAttribute("aria-disabled") !== "true";
+
+  /** The first control with such a name; of several patterns, the earlier counts more. */
+  function controlNamed(patterns, root = document) {
+    const controls = all(PRESSED, root).filter(isEnabled).map((control) => [control, nameOf(control)]);
+    for (const pattern of [patterns].flat()) {
+      const found = controls.find(([, name]) => pattern.test(name));
+      if (found) return found[0];
+    }
+    return null;
+  }
+
+  /** The button that sends a field: the nearest around it, and rather one that follows. */
+  function buttonFor(field, pattern) {
+    const follows = (button) => field.compareDocumentPosition(button) & Node.DOCUMENT_POSITION_FOLLOWING;
+    let found = null;
+    for (let around = field.parentElement; around && !(found && follows(found)); around = around.parentElement) {
+      const buttons = all("button, input[type=submit], input[type=image], [role=button]", around)
+        .filter((button) => isEnabled(button) && pattern.test(nameOf(button)));
+      found = buttons.find(follows) ?? found ?? buttons[0];
+    }
+    return found;
+  }
+
+  const fields = () => all("input, textarea").filter((field) =>
+    field.matches("textarea, :not([type]), [type=text], [type=search], [type=email], [type=tel], [type=number], " +
+      "[type=password]"));
+
+  /** Reads the page anew only when it has changed: a list of hundreds takes its time. */
+  function untilChanged(read) {
+    let known = null;
+    const observer = new MutationObserver(() => { known = null; });
+    return () => {
+      if (observer.takeRecords().length) known = null;
+      observer.observe(document, { subtree: true, childList: true, characterData: true, attributes: true });
+      known ??= read();
+      return known;
+    };
+  }
+
+  const pageLines = untilChanged(() => linesOf(document.body));
+
+  // ---- Acting as a person does ------------------------------------------------------------------------------------
+
+  function fill(field, value) {
+    field.focus();
+    field.value = value;
+    field.dispatchEvent(new InputEvent("input", { bubbles: true, inputType: "insertText", data: String(value) }));
+    field.dispatchEvent(new Event("change", { bubbles: true }));
+  }
+
+  const isOn = (choice) => choice.matches("option") ? choice.selected : choice.checked ??
+    ["aria-checked", "aria-selected", "aria-pressed"].some((name) => choice.getAttribute(name) === "true");
+
+  function turn(choice, on = true) {
+    if (isOn(choice) === on) return;
+    if (!choice.matches("option")) return choice.click();
+    const list = choice.closest("select");
+    list.value = choice.value;
+    list.dispatchEvent(new Event("input", { bubbles: true }));
+    list.dispatchEvent(new Event("change", { bubbles: true }));
+  }
+
+  const CHOICES = "option, input[type=radio], input[type=checkbox], [role=radio], [role=checkbox], [role=option], " +
+    "[role=tab], [role=menuitemradio], button[aria-pressed]";
+  const choiceName = (choice) => choice.matches("option") ? tidy(choice.text) : nameOf(choice);
+
+  /** A choice may be folded away: it counts all the same. */
+  const choicesNamed = (pattern, root = document) =>
+    [...root.querySelectorAll(CHOICES)].filter((choice) => pattern.test(choiceName(choice)));
+
+  // ---- Signing in -------------------------------------------------------------------------------------------------
+
+  /** The password goes to this site or nowhere. */
+  function staysHere(field) {
+    const target = field.form && Element.prototype.getAttribute.call(field.form, "action");
+    return new URL(target || location, document.baseURI).origin === location.origin;
+  }
+
+  const codeField = () => fields().find((field) => {
+    const name = nameOf(field);
+    return wording.code.test(name) && !wording.codeReceiver.test(name);
+  });
+  const passwordField = () =>
+    fields().find((field) => field.type === "password" && !wording.code.test(nameOf(field)) && staysHere(field));
+
+  /** The button that ends the session elsewhere, below a sentence that tells of it. */
+  function sessionOffer() {
+    const named = all(PRESSED).filter(isEnabled).map((control) => [control, nameOf(control)]);
+    return wording.endSession.flatMap((pattern) => named.filter(([, name]) => pattern.test(name)))
+      .map(([control]) => control).find((control) => near(control, wording.otherSession, 800));
+  }
+
+  /** Narrow pages fold the way out into a menu. */
+  const canSignOut = () =>
+    [...document.querySelectorAll(PRESSED)].some((control) =>
+      wording.signOut.test(tidy(control.textContent || control.value || control.getAttribute("aria-label") || "")));
+  const remembersAccount = () => all(PRESSED).some((control) => {
+    const name = nameOf(control);
+    return wording.remembered.test(name) || (wording.signOut.test(name) && near(control, wording.remembered, 400));
+  });
+
+  function signInState() {
+    if (isLeaving() || !document.body) return "unknown";
+    if (sessionOffer()) return "session_conflict";
+    const code = codeField();
+    const password = passwordField();
+    const hasForm = password || remembersAccount() || (!canSignOut() && controlNamed(wording.otherWayIn));
+    const asksToSignIn = hasForm || controlNamed(wording.signIn);
+    if (!code && !asksToSignIn && canSignOut()) return "authenticated";
+
+    // What else a page says before anybody is signed in is short.
+    const said = pageLines().map(({ text }) => text).filter((text) => text.length < 300);
+    const says = (pattern) => said.some((text) => pattern.test(text));
+    if (code || !asksToSignIn) {
+      if (says(wording.secondFactor)) return "needs_2fa";
+      if (code) return "needs_otp";
+    }
+    if (says(wording.rejected)) return "invalid_login";
+    const isMembersPage = location.pathname.startsWith("/Members");
+    if (hasForm || (asksToSignIn && isMembersPage)) return "login_required";
+    if (asksToSignIn) return "anonymous";
+    // Below /Members, whoever is not signed in finds the form in place of what the page is for.
+    const isUseful = fields().length || isAt(paths.document) || isAt(paths.print);
+    return isMembersPage && isUseful && !isBusy() ? "authenticated" : "unknown";
+  }
+
+  /** Brings out the form for a password, which may be hidden behind another way to sign in. */
+  async function showPasswordField() {
+    await until(passwordField, 0.5);
+    const isForeign = () => fields().some((field) => field.type === "password" && !staysHere(field));
+    for (const way of [wording.otherWayIn, wording.signIn, wording.otherWayIn]) {
+      if (passwordField()) return passwordField();
+      const control = !isForeign() && !isLeaving() && controlNamed(way);
+      if (control) await leave(() => control.click(), passwordField, 2);
+    }
+    if (passwordField() && !isLeaving()) return passwordField();
+    throw new Error(remembersAccount() ? failures.otherAccount : failures.passwordForm);
+  }
+
+  /** The field for the name that goes with a password: the last one before it. */
+  const userFieldBefore = (password) => fields().filter((field) =>
+    field.type !== "password" && wording.userName.test(nameOf(field)) &&
+    password.compareDocumentPosition(field) & Node.DOCUMENT_POSITION_PRECEDING).at(-1);
+
+  async function login({ credentials: { username, password } }) {
+    const passwordInput = await showPasswordField();
+    const userInput = userFieldBefore(passwordInput);
+    if (userInput && !userInput.readOnly && !userInput.disabled) {
+      fill(userInput, username);
+    } else {
+      const remembered = userInput ? userInput.value : textOf(document.body);
+      if (!remembered.toLowerCase().includes(username.toLowerCase())) throw new Error(failures.otherAccount);
+    }
+    fill(passwordInput, password);
+    choicesNamed(wording.staySignedIn).filter(shown).slice(0, 1).forEach((choice) => turn(choice));
+
+    const button = await until(() => buttonFor(passwordInput, wording.sendLogin), 2);
+    if (!button) {
+      fill(passwordInput, "");
+      throw new Error(failures.loginButton);
+    }
+    const before = signInState();
+    await leave(() => button.click(), () => !["unknown", before].includes(signInState()), 20);
+  }
+
+  async function closePreviousSession() {
+    const button = await until(sessionOffer, 5, "No other session is offered to be ended.");
+    await leave(() => button.click(), () => !sessionOffer(), 20);
+  }
+
+  // ---- Searching --------------------------------------------------------------------------------------------------
+
+  const paths = {
+    search: "/Members/Search.aspx",
+    results: "/Members/SearchResult.aspx",
+    findByCitation: "/Members/FindByCitation.aspx",
+    document: "/Members/NoteView.aspx",
+    print: "/Members/Print.aspx",
+  };
+  const isAt = (path) => location.pathname === path;
+  const remarks = (warnings) => (warnings.length ? { warnings } : {});
+
+  /** The fields for a range of years, its first end before its second. */
+  function yearFields() {
+    const isEnd = (field) => [wording.from, wording.to].some((end) => end.test(nameOf(field)));
+    const ends = [...document.querySelectorAll("input:not([type=hidden], [type=radio], [type=checkbox]), select")]
+      .filter((field) => wording.year.test(`${nameOf(field)} ${field.placeholder ?? ""} ${groupOf(field)}`) ||
+        (isEnd(field) && near(field, wording.year, 300)));
+    const named = (pattern) => ends.find((field) => pattern.test(nameOf(field)));
+    return [named(wording.from) ?? ends[0], named(wording.to) ?? ends[1]];
+  }
+
+  const groupOf = (field) => {
+    const group = field.closest("fieldset, [role=group]");
+    return group ? tidy(group.querySelector("legend")?.textContent ?? group.getAttribute("aria-label") ?? "") : "";
+  };
+
+  /** Types a value, or picks it from a list. */
+  function enter(field, value) {
+    if (!field) return false;
+    if (!field.matches("select")) {
+      fill(field, value);
+      return field.value === String(value);
+    }
+    const option = [...field.options].find(({ text }) => tidy(text) === String(value));
+    if (option) turn(option);
+    return Boolean(option);
+  }
+
+  function wordsField() {
+    if (!isAt(paths.search)) return null;
+    const typed = fields().filter((field) => field.type !== "password" && !wording.year.test(nameOf(field)));
+    const meant = typed.filter((field) => wording.words.test(nameOf(field)));
+    // Every page may have a quick search at its top.
+    const ownOnes = (list) => list.filter((field) => !field.closest("header, nav, [role=banner], [role=navigation]"));
+    return ownOnes(meant)[0] ?? meant[0] ?? ownOnes(typed).find((field) => buttonFor(field, wording.search));
+  }
+
+  async function runKeywordSearch({ request }) {
+    const field = await until(() => !passwordField() && wordsField(), 5, failures.searchPage);
+    const missing = [];
+    const expect = (honoured, option) => { if (!honoured) missing.push(`SCC does not offer ${option}.`); };
+
+    if (request.searchMode) {
+      const [mode] = choicesNamed(wording.modes[request.searchMode] ?? /^$/);
+      if (mode) turn(mode);
+      expect(mode, `the search mode ${request.searchMode}`);
+    }
+    if (typeof request.includeSynonyms === "boolean") {
+      const choices = choicesNamed(wording.synonyms);
+      choices.forEach((choice) => turn(choice, request.includeSynonyms));
+      expect(choices.length || !request.includeSynonyms, "synonyms");
+    }
+    const [first, last] = yearFields();
+    if (request.yearFrom) expect(enter(first, request.yearFrom), `the year ${request.yearFrom}`);
+    if (request.yearTo) expect(enter(last, request.yearTo), `the year ${request.yearTo}`);
+    fill(field, request.query);
+
+    const button = buttonFor(field, wording.search);
+    if (!button) throw new Error(failures.searchPage);
+    const left = await leave(() => button.click(), () => isAt(paths.results), 30);
+    if (!left) throw new Error(failures.results);
+    return remarks(missing);
+  }
+
+  // ---- The list of results ----------------------------------------------------------------------------------------
+
+  const REPORTER = "\\(?[A-Z][A-Za-z.&()-]*";
+  // "(2019) 4 SCC 512", "2021 SCC OnLine Del 77", "AIR 1973 SC 1461", "2023:DHC:1234"
+  const CITATION = new RegExp(
+    "[([]?\\b(?:1[89]|20)\\d\\d\\b[)\\]]?(?: \\(?\\d{1,3}\\)?)?" +
+    "(?= (?:[^\\d]{0,40}[A-Z]\\.?[A-Z]|Supreme Court Cases))" +
+    `(?: ${REPORTER}){1,5} (?:J-)?\\d{1,6}\\b|` +
+    `\\b[A-Z]{2,} (?:1[89]|20)\\d\\d(?: ${REPORTER}){1,4} \\d{1,6}\\b|\\b20\\d\\d:[A-Z-]+:\\d+\\b`, "g");
+  const MONTHS = ["jan", "feb", "mar", "apr", "may", "jun", "jul", "aug", "sep", "oct", "nov", "dec"];
+  const MONTH = "(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*\\.?";
+  const DATE = new RegExp(
+    `\\b\\d{1,2}(?:st|nd|rd|th)?[ -]${MONTH},?[ -]\\d{4}\\b|\\b${MONTH} \\d{1,2}(?:st|nd|rd|th)?,? \\d{4}\\b|` +
+    "\\b\\d{4}-\\d\\d-\\d\\d(?!\\d)|\\b\\d{1,2}[./-]\\d{1,2}[./-]\\d{4}\\b", "gi");
+
+  const citationsIn = (text) => text.match(CITATION) ?? [];
+  const datesIn = (text) => text.match(DATE) ?? [];
+
+  /** The same for every spelling of a citation. */
+  const citationKey = (citation) => tidy(citation.toLowerCase().replace(/supreme court cases/g, "scc")
+    .replace(/[^\p{L}\p{N}]+/gu, " "));
+
+  /** Year, month and day as one text, whichever way a date is written; days stand before months. */
+  function dayOf(date) {
+    const word = date.toLowerCase().match(/[a-z]{3,}/g)?.find((each) => MONTHS.includes(each.slice(0, 3)));
+    const numbers = date.match(/\d+/g)?.map(Number) ?? [];
+    if (numbers[0] > 999) return numbers.slice(0, 3).join("-");
+    if (word) return [numbers[1], MONTHS.indexOf(word.slice(0, 3)) + 1, numbers[0]].join("-");
+    return numbers.slice(0, 3).reverse().join("-");
+  }
+
+  /** Whether a link opens a document, and is no reference in the middle of a sentence. */
+  function isTitle(link) {
+    const name = nameOf(link);
+    if (wording.fullScreen.test(name) || wording.saveDocument.test(name)) return false;
+    const leads = link.pathname === paths.document || wording.parties.test(name) || citationsIn(name).length ||
+      link.closest("h1, h2, h3, h4, h5, h6, [role=heading]");
+    if (!leads) return false;
+    const around = link.closest(BLOCKS)?.textContent.replace(link.textContent, "") ?? "";
+    return (around.match(/\b[a-z]{2,}\b/g) ?? []).length < 12;
+  }
+
+  /**
+   * The entries of the list: each holds a title that opens it, a citation and a date. What lacks one of them, but
+   * stands among such entries, is one too.
+   */
+  const entries = untilChanged(() => {
+    const CITED = 1, DATED = 2;
+    const holds = new Map();
+    const mark = (element, trait) => {
+      for (let each = element; each && !(holds.get(each) & trait); each = each.parentElement) {
+        holds.set(each, holds.get(each) | trait);
+      }
+    };
+    for (const { text, block } of pageLines()) {
+      if (citationsIn(text).length) mark(block, CITED);
+      if (datesIn(text).length) mark(block, DATED);
+    }
+    const openers = all("a, button, input[type=button], [role=link], [role=button]");
+    const titles = new Set(openers.filter(isTitle));
+    const lists = listsOf([...titles].map((title) => {
+      let around = title;
+      while (around && holds.get(around) !== (CITED | DATED)) around = around.parentElement;
+      return around;
+    }).filter(Boolean));
+
+    const found = new Map();
+    const weight = (opener) => (titles.has(opener) ? 1000 : 0) + opener.textContent.length;
+    for (const opener of openers) {
+      let row = opener;
+      while (row && lists.get(row.parentElement) !== row.tagName) row = row.parentElement;
+      if (holds.get(row) && !(found.has(row) && weight(found.get(row)) >= weight(opener))) found.set(row, opener);
+    }
+    return [...found].map(([row, title]) => ({ row, title }));
+  });
+
+  /** The lists that hold such entries, each with the kind of element that an entry is in it. */
+  function listsOf(entries) {
+    const whole = new Set(entries);
+    const inside = new Map();
+    for (const each of whole) {
+      for (let up = each.parentElement; up; up = up.parentElement) inside.set(up, (inside.get(up) ?? 0) + 1);
+    }
+    // Whatever holds another one is a list itself. An entry reaches as far as it is alone.
+    const single = [...whole].filter((each) => !inside.has(each));
+    return new Map(single.map((each) => {
+      let row = each.closest("li, tr, article, [role=listitem], [role=row], [role=article]") ?? each;
+      while (single.length > 1 && inside.get(row.parentElement) === 1) row = row.parentElement;
+      return [row.parentElement, row.tagName];
+    }));
+  }
+
+  const entryRows = untilChanged(() => new Set(entries().map(({ row }) => row)));
+
+  function isInEntry(element) {
+    for (let up = element; up; up = up.parentElement) if (entryRows().has(up)) return true;
+    return false;
+  }
+
+  /** What the lines about a document tell of it. */
+  function factsOf(lines) {
+    const texts = lines.map(({ text, block }) => {
+      const cell = block.closest("td");
+      const heading = cell?.closest("table").tHead?.rows[0]?.cells[cell.cellIndex];
+      return heading ? `${tidy(heading.textContent)}: ${text}` : text;
+    });
+    const labelled = (label) => {
+      for (const [index, text] of texts.entries()) {
+        if (!label.test(text)) continue;
+        const [, colon, value] = /^\s*(:?)\s*(.*)$/.exec(text.replace(label, ""));
+        if (!value) return texts[index + 1];
+        if (colon || label === wording.labels.documentId) return value;
+      }
+      return undefined;
+    };
+    // Several facts can stand in one line, with dots, commas or dashes between them.
+    const single = texts.flatMap((text) =>
+      text.replace(CITATION, "|").replace(DATE, "|").split(/\s*[|·•;,]\s*|\s[–—-]\s/)).filter(Boolean);
+    const isCourt = (text) => text.length < 100 && wording.court.test(text) && !wording.parties.test(text);
+    const isKind = (text) => text.length < 40 && (wording.judgement.test(text) || wording.otherKind.test(text));
+    const text = texts.join("\n");
+    return {
+      citations: citationsIn(text),
+      citation: labelled(wording.labels.citation) ?? citationsIn(text)[0] ?? "",
+      court: labelled(wording.labels.court) ?? single.find(isCourt) ?? "",
+      date: datesIn(labelled(wording.labels.date) ?? "")[0] ?? datesIn(text)[0] ?? "",
+      kind: labelled(wording.labels.kind) ?? single.find(isKind) ?? "",
+      caseNumber: labelled(wording.labels.caseNumber) ?? texts.find((each) => wording.caseNumber.test(each)) ?? "",
+      documentId: labelled(wording.labels.documentId) ?? "",
+    };
+  }
+
+  /**
+   * The document ids in addresses: the values in which these differ most, rather those with the name of an id, with
+   * digits, and long ones.
+   */
+  function idsIn(addresses) {
+    const queries = addresses.map((address) => new URL(address, location).searchParams);
+    const weight = (name) => {
+      const values = [...new Set(queries.map((query) => query.get(name) ?? ""))];
+      return values.length * 1000 + (/^(doi|[a-z]*[-_]?(id|key|no))$/i.test(name) ? 100 : 0) +
+        (/\d/.test(values[0]) ? 50 : 0) + Math.min(values[0].length, 49);
+    };
+    const names = new Set(queries.flatMap((query) => [...query.keys()]));
+    const [name] = [...names].sort((one, other) => weight(other) - weight(one));
+    return queries.map((query) => query.get(name) ?? "");
+  }
+
+  /** An address of this site, or nothing. */
+  function siteAddress(link) {
+    const written = link.getAttribute("href");
+    if (!written || written.startsWith("#")) return "";
+    const address = URL.canParse(written, document.baseURI) ? new URL(written, document.baseURI) : null;
+    return address?.origin === location.origin ? address.href : "";
+  }
+
+  /** The results as they are listed, with what opens each. */
+  async function readResults() {
+    const found = await results();
+    const links = found.map(({ title }) => siteAddress(title));
+    const ids = idsIn(links);
+    return found.map(({ row, title }, index) => {
+      const facts = factsOf(linesOf(row));
+      const marked = Object.values(title.dataset).find((value) => /\d/.test(value));
+      const doi = facts.documentId || ids[index] || marked || citationKey(facts.citation);
+      return { ...facts, doi, link: links[index], title: nameOf(title), rank: index + 1, open: title };
+    });
+  }
+
+  const saysNoResults = () =>
+    pageLines().some(({ text, block }) =>
+      text.length < 200 && wording.noResults.test(text) && !block.closest("aside, nav, header, footer"));
+  const isBusy = () => all("[aria-busy=true], [role=progressbar], progress").length > 0 ||
+    pageLines().some(({ text }) => text.length < 60 && wording.busy.test(text));
+
+  // What still loads after so many milliseconds without a change may load for ever, as filters do without results.
+  const PATIENCE = 1500;
+  const lastChange = untilChanged(() => performance.now());
+
+  /** The entries, once there are some, or none as soon as the page says so. */
+  async function results() {
+    if (!isAt(paths.results)) throw new Error(failures.results);
+    let found = entries();
+    // A judgement that is being read can stand in place of the list.
+    if (!found.length && !saysNoResults()) controlNamed(wording.backToResults)?.click();
+    const isDone = () => !isBusy() || performance.now() - lastChange() > PATIENCE;
+    await until(() => (found = entries()).length || (saysNoResults() && isDone()), 30, failures.results);
+    return found.slice(0, limits.results);
+  }
+
+  /** Waits until what is read from the page has stayed the same for a moment. */
+  async function settle(read) {
+    let last;
+    let since;
+    await until(() => {
+      const now = read();
+      if (now !== last) [last, since] = [now, performance.now()];
+      return performance.now() - since > (isBusy() ? PATIENCE : 300);
+    }, 30, failures.results);
+  }
+
+  const listed = () => entries().map(({ title }) => title.href + title.textContent).join("\n");
+
+  /**
+   * Presses what makes the site list its results anew, and waits for them. The new list can be the old one: then the
+   * end of a request, or new rows with the old texts, tell that it has come.
+   */
+  async function renew(press) {
+    performance.setResourceTimingBufferSize(10_000);
+    const start = performance.now();
+    const before = listed();
+    const [row] = entryRows();
+    press();
+    const hasAsked = () => performance.getEntriesByType("resource").some((each) =>
+      each.startTime >= start && ["fetch", "xmlhttprequest"].includes(each.initiatorType));
+    await until(() => hasAsked() || listed() !== before || !row?.isConnected, 30, failures.results);
+    await settle(listed);
+  }
+
+  async function searchWithinResults({ terms }) {
+    if (!(await results()).length) return {};
+    const field = fields().find((each) => wording.within.test(`${nameOf(each)} ${groupOf(each)}`));
+    const button = field && buttonFor(field, wording.sendWithin);
+    if (!button) return remarks(["SCC does not offer a search within the results."]);
+    fill(field, [terms].flat().join(" "));
+    await renew(() => button.click());
+    return {};
+  }
+
+  async function loadMoreResults({ maxResults = limits.results }) {
+    const wanted = Math.min(maxResults, limits.results);
+    for (let count = (await results()).length; count && count < wanted; count = entries().length) {
+      const more = await until(() => controlNamed(wording.more), 1);
+      if (!more) break;
+      more.click();
+      const grown = await until(() => entries().length > count, 30);
+      if (!grown) return remarks([`SCC listed only the first ${count} results.`]);
+    }
+    return {};
+  }
+
+  // ---- Filters ----------------------------------------------------------------------------------------------------
+
+  const BRANCHES = "li, ul, ol, details, fieldset, [role=treeitem], [role=group]";
+  const HEADINGS = "h1, h2, h3, h4, h5, h6, [role=heading]";
+  const COUNTED = /^(.*\p{L}.*?)\s*[([]?\s*(\d[\d,]*)\s*[)\]]?$/u;
+
+  /** What a branch of the tree says itself, without the branches below it. */
+  function headOf(branch) {
+    const title = branch.querySelector(":scope > summary, :scope > legend");
+    if (title) return tidy(title.textContent);
+    if (branch.getAttribute("aria-label")) return tidy(branch.getAttribute("aria-label"));
+    if (branch.matches("ul, ol")) {
+      const before = branch.previousElementSibling;
+      return !branch.parentElement.matches("li") && before?.matches(HEADINGS) ? tidy(before.textContent) : "";
+    }
+    const copy = branch.cloneNode(true);
+    copy.querySelectorAll(BRANCHES).forEach((below) => below.remove());
+    return tidy(copy.textContent);
+  }
+
+  /** The part of the page that names and counts what a box chooses, and no other box. */
+  function rowOf(box, boxes) {
+    const branch = box.closest(BRANCHES);
+    const rivals = boxes.filter((other) =>
+      !other.contains(box) && !box.contains(other) && other.closest(BRANCHES) === branch);
+    for (let row = box; row && !rivals.some((other) => row.contains(other)); row = row.parentElement) {
+      if (COUNTED.test(headOf(row))) return row;
+      if (row === branch) return null;
+    }
+    return null;
+  }
+
+  /** The filters, also those in folded branches: the way to each from the root, its count, and what chooses it. */
+  function facets() {
+    const boxes = [...document.querySelectorAll(
+      "input[type=checkbox], [role=checkbox], [role=treeitem], [role=menuitemcheckbox], button[aria-pressed]")]
+      .filter((box) => !isInEntry(box));
+    const found = new Map();
+    for (const box of boxes) {
+      const row = rowOf(box, boxes);
+      if (!row) continue;
+      const [, label, countText] = COUNTED.exec(headOf(row));
+      const own = row.closest(BRANCHES);
+      const path = [label];
+      // The row can be the branch itself, or a label within it.
+      let branch = own && headOf(own) === headOf(row) ? own : row;
+      while ((branch = branch.parentElement?.closest(BRANCHES))) {
+        const head = headOf(branch);
+        const name = COUNTED.exec(head)?.[1] ?? head;
+        if (name && name.length < 100 && !wording.filters.test(name)) path.unshift(name);
+      }
+      found.set(path.join("\n"), { path, countText, box });
+    }
+    return [...found.values()];
+  }
+
+  /** The filters arrive after the page, and never when there are no results. */
+  async function awaitFacets() {
+    if (!(await results()).length) return [];
+    return until(() => {
+      const found = facets();
+      return found.length && found;
+    }, 30, failures.pageState);
+  }
+
+  const readFacets = async () =>
+    ({ facets: (await awaitFacets()).map(({ path, countText }) => ({ path, countText })) });
+
+  /** "High Court of Delhi" and "Delhi High Court" are one name. */
+  const pathKey = (path) => path.map((name) =>
+    name.toLowerCase().match(/[\p{L}\p{N}]+/gu)?.filter((word) => !["of", "the", "at"].includes(word)).sort().join(" "))
+    .join("\n");
+
+  async function applyFacets({ facetPaths }) {
+    const missing = [];
+    let offered = await awaitFacets();
+    if (!offered.length) return {};
+    const apply = () => controlNamed(wording.apply);
+    for (const path of facetPaths) {
+      const find = () => facets().find((facet) => pathKey(facet.path) === pathKey(path))?.box;
+      const box = find();
+      if (!box) {
+        missing.push(`SCC does not offer the filter ${path.join(" › ")}.`);
+      } else if (!isOn(box)) {
+        if (apply()) turn(box);
+        else await renew(() => turn(box));
+      }
+    }
+    const button = apply();
+    if (button && missing.length < facetPaths.length) await renew(() => button.click());
+    return remarks(missing);
+  }
+
+  // ---- Order ------------------------------------------------------------------------------------------------------
+
+  const speaksOfSorting = (choice) => {
+    const list = choice.closest("select, fieldset, [role=group], [role=radiogroup], [role=listbox], [role=menu]");
+    return wording.sort.test(list ? nameOf(list) : "") || wording.sort.test(groupOf(choice)) ||
+      near(list ?? choice, wording.sort, 300);
+  };
+
+  /** Whatever names an order or a direction where the page speaks of sorting. */
+  const sortChoices = untilChanged(() => {
+    const names = [...Object.values(wording.orders), ...Object.values(wording.directions)];
+    return [...document.querySelectorAll(`${CHOICES}, ${PRESSED}`)].filter((choice) => {
+      const name = choiceName(choice);
+      return names.some((each) => each.test(name)) && !COUNTED.test(name) && !isInEntry(choice) &&
+        speaksOfSorting(choice);
+    });
+  });
+
+  const OPPOSITES = {
+    Asc: "Desc", Desc: "Asc", Oldest: "Latest", Latest: "Oldest", Smallest: "Largest", Largest: "Smallest",
+  };
+
+  async function applySort({ sortOrder }) {
+    if (!(await results()).length) return {};
+    const [, subject, direction] = /^(.*?)(Asc|Desc|Oldest|Latest|Smallest|Largest)?$/.exec(sortOrder);
+    const press = (choice) => renew(() => (choice.matches(CHOICES) ? turn(choice) : choice.click()));
+    const find = (...patterns) =>
+      sortChoices().find((choice) => patterns.every((pattern) => pattern?.test(choiceName(choice))));
+    const pick = async (choice) => {
+      if (choice && !isOn(choice)) await press(choice);
+      return Boolean(choice);
+    };
+    /** The direction can be a choice of its own, or a button that names the present one and turns it around. */
+    const pickDirection = async () => {
+      const wanted = () => find(wording.directions[direction]);
+      const other = find(wording.directions[OPPOSITES[direction]]);
+      if (wanted() && other) return pick(wanted());
+      if (other) await press(other);
+      return Boolean(wanted());
+    };
+
+    // The choices can be in a menu that is made when it opens.
+    const order = wording.orders[subject];
+    if (!find(order)) controlNamed(wording.sort)?.click();
+    await until(() => find(order), 2);
+    const exact = direction ? find(order, wording.directions[direction]) : find(order);
+    const done = exact ? await pick(exact) : (await pick(find(order))) && (await pickDirection());
+    return remarks(done ? [] : [`SCC does not offer the order ${sortOrder}.`]);
+  }
+
+  // ---- Documents --------------------------------------------------------------------------------------------------
+
+  const FRAMEWORK = "nav, footer, [role=navigation], [role=contentinfo], [role=banner], body > header";
+
+  /** The texts of a document, each as long as its block goes on. */
+  function blocksOf(root) {
+    const blocks = [];
+    for (const { text, block } of linesOf(root)) {
+      const last = blocks.at(-1);
+      if (last?.block === block) last.text += ` ${text}`;
+      else if (!block.closest(FRAMEWORK)) blocks.push({ text, block });
+    }
+    return blocks;
+  }
+
+  function sectionNamed({ text, block }, current) {
+    if (text.length > 60 || wording.parties.test(text)) return "";
+    const [section] = wording.sections.find(([, name]) => name.test(text)) ?? [""];
+    // Among the lines at the top, "Judgment" tells the kind of document.
+    const isHeading = block.matches(`${HEADINGS}, legend, summary`) || (text.length < 30 && section !== "judgment");
+    return isHeading || current ? section : "";
+  }
+
+  /** The number before a paragraph, and what follows it. */
+  function numbered(text, last) {
+    const [, number, mark, rest] = /^(?:para(?:graph)?\.? |¶ ?)?[[(]?(\d{1,4})([\]).:]*) (.*)$/i.exec(text) ?? [];
+    const isFact = [...citationsIn(text), ...datesIn(text)].some((fact) => text.startsWith(fact));
+    return number && !isFact && (mark || Number(number) === last + 1) ? [number, rest] : ["", text];
+  }
+
+  /** The number that a list gives an item, for the first text in it. */
+  function itemNumber(block, previous) {
+    const item = block.closest("ol > li");
+    if (!item || item.contains(previous)) return "";
+    return String(item.parentElement.start + [...item.parentElement.children].indexOf(item));
+  }
+
+  /** Reads a document: what its top says, then its paragraphs, each with the section it belongs to. */
+  function readDocument(root) {
+    const top = [];
+    const paragraphs = [];
+    let section = "";
+    let beside = "";  // A number whose paragraph stands beside it.
+    let last = 0;
+    for (const each of blocksOf(root)) {
+      const next = sectionNamed(each, section);
+      if (next) {
+        [section, last] = [next, 0];
+      } else if (/^\d{1,4}[.)]?$/.test(each.text)) {
+        beside = String(parseInt(each.text, 10));
+      } else if (each.text.length > 200 || !wording.noise.test(each.text)) {
+        const [written, text] = beside ? [beside, each.text] : numbered(each.text, last);
+        const number = written || itemNumber(each.block, paragraphs.at(-1)?.block);
+        beside = "";
+        if (!section && !number && text.length < 250) {
+          top.push(each);
+          continue;
+        }
+        section ||= "judgment";
+        last = Number(number) || last;
+        paragraphs.push({ kind: section, number, text, block: each.block });
+      }
+    }
+    return { ...describe(top, paragraphs), paragraphs: paragraphs.filter(({ kind }) => kind !== "other") };
+  }
+
+  function describe(top, paragraphs) {
+    const names = top.filter(({ text }) => text.length < 250 && wording.parties.test(text));
+    const title = names.find(({ block }) => block.matches(HEADINGS)) ?? names[0] ??
+      top.find(({ block }) => block.matches(HEADINGS));
+    // What follows the title tells more than what stands above it, such as a menu.
+    const at = Math.max(top.indexOf(title), 0);
+    const facts = factsOf([...top.slice(at), ...top.slice(0, at)]);
+    return {
+      ...facts,
+      title: title?.text ?? "",
+      isJudgement: paragraphs.length > 0 && (facts.kind ? wording.judgement.test(facts.kind) : names.length > 0),
+      isWhole: ![...top, ...paragraphs].some(({ text }) => text.length < 300 && wording.partOnly.test(text)),
+    };
+  }
+
+  /** Where a judgement is being read beside the list of results, or in its place. */
+  function readingPane() {
+    const opener = all(PRESSED).find((control) =>
+      !isInEntry(control) && [wording.fullScreen, wording.saveDocument].some((name) => name.test(nameOf(control))));
+    let pane = opener ?? pageLines().find(({ text, block }) =>
+      text.length < 250 && wording.parties.test(text) && !isInEntry(block))?.block;
+    const list = [...entryRows(), ...facets().map(({ box }) => box), ...sortChoices()];
+    while (pane && pane.parentElement !== document.body &&
+           !list.some((part) => !pane.contains(part) && pane.parentElement.contains(part))) {
+      pane = pane.parentElement;
+    }
+    return pane;
+  }
+
+  /** The document on screen, if this is a page that shows one. */
+  function openDocument() {
+    const root = isAt(paths.document) ? document.body : isAt(paths.results) ? readingPane() : null;
+    const read = root && readDocument(root);
+    if (!read?.title && !read?.citation) return null;
+    return { ...read, documentId: read.documentId || (isAt(paths.document) ? idsIn([location.href])[0] : "") };
+  }
+
+  // ---- Which judgement it is --------------------------------------------------------------------------------------
+
+  const keysOf = (text) => {
+    const citations = citationsIn(text);
+    return (citations.length ? citations : [text]).map(citationKey).filter(Boolean);
+  };
+
+  /** What was asked for, from a message. */
+  const expectation = ({ doi, documentId, expectedCitation, expectedDate }) =>
+    ({ documentId: documentId ?? doi ?? "", citation: expectedCitation ?? "", date: expectedDate ?? "" });
+
+  /** Whether the opened document itself says that it is the expected one. */
+  function agrees(read, { documentId, citation, date }) {
+    const [day] = datesIn(date);
+    const sameDay = !day || !read.date || dayOf(day) === dayOf(read.date);
+    if (!citation) return Boolean(documentId) && documentId === read.documentId && sameDay;
+    const own = read.citations.map(citationKey);
+    return sameDay && keysOf(citation).some((key) => own.includes(key));
+  }
+
+  const identityOf = (read, expected) => ({
+    version: 1,
+    verified: agrees(read, expected),
+    documentId: expected.documentId || read.documentId,
+    citation: expected.citation || read.citation,
+    // Whichever search or document id has led here, the judgement itself names its citation.
+    key: keysOf(read.citation || expected.citation)[0] ?? "",
+    date: read.date || expected.date,
+  });
+
+  const judgmentOf = (read, documentId) =>
+    read.isJudgement ? { judgment: { kind: "scc_judgment", documentId, truncated: !read.isWhole } } : {};
+
+  // ---- Opening and reading one judgement --------------------------------------------------------------------------
+
+  async function openStoredSource(source) {
+    const expected = expectation(source);
+    const list = await readResults();
+    const keys = keysOf(expected.citation);
+    const entry = list.find(({ doi }) => doi === expected.documentId) ??
+      list.find(({ citations }) => citations.map(citationKey).some((key) => keys.includes(key)));
+    if (!entry) return {};
+
+    const before = openDocument()?.title;
+    entry.open.click();
+    const isThere = (read) => read?.paragraphs.length && (read.title !== before || agrees(read, expected));
+    await until(() => isThere(openDocument()), 30, failures.pageState);
+    await settle(() => openDocument()?.paragraphs.length);
+    const read = openDocument();
+    const identity = identityOf(read, expected);
+    return { identity, ...(source.includeJudgment ? judgmentOf(read, identity.documentId) : {}) };
+  }
+
+  /** A judgement in a window of its own can still be on its way. */
+  const awaitDocument = () => until(openDocument, isAt(paths.document) ? 10 : 0);
+
+  async function readCitationResult(source) {
+    const read = await awaitDocument();
+    if (!read?.isJudgement) return { found: false };
+    const sourceIdentity = identityOf(read, expectation(source));
+    const own = read.paragraphs.filter(({ kind }) => kind === "judgment");
+    const texts = own.map(({ number, text }) => (number ? `${number}. ${text}` : text));
+    const text = texts.slice(0, limits.paragraphs).join("\n\n");
+    return {
+      found: true,
+      sourceIdentity,
+      ...judgmentOf(read, sourceIdentity.documentId),
+      partyName: read.title,
+      court: read.court,
+      caseNumber: read.caseNumber,
+      date: read.date,
+      summary: read.paragraphs.filter(({ kind }) => kind === "headnote").map((each) => each.text).join("\n\n")
+        .slice(0, limits.text),
+      text: text.slice(0, limits.text),
+      truncated: !read.isWhole || texts.length > limits.paragraphs || text.length > limits.text,
+    };
+  }
+
+  /** Takes a citation apart as far as it is understood. */
+  function parseCitation({ citation }) {
+    const [written = tidy(citation)] = citationsIn(tidy(citation));
+    const [year = ""] = /\b(1[89]|20)\d\d\b/.exec(written) ?? [];
+    const [page = ""] = /\d+$/.exec(written) ?? [];
+    return { citation: written, year, page };
+  }
+
+  async function findByCitation({ request: { citation, parsed } }) {
+    const find = () => isAt(paths.findByCitation) && !passwordField() &&
+      fields().find((field) => wording.citation.test(`${nameOf(field)} ${groupOf(field)}`));
+    const field = await until(find, 5, failures.citationPage);
+    fill(field, parsed?.citation || citation);
+    const button = buttonFor(field, wording.search);
+    if (!button) throw new Error(failures.citationButton);
+    button.click();
+  }
+
+  // ---- Reading the results ----------------------------------------------------------------------------------------
+
+  /** Reads a document of the list without leaving it. Nothing when it can't be read. */
+  async function fetchDocument(link) {
+    if (!link) return null;
+    const response = await fetch(link, { signal: AbortSignal.timeout(30_000) }).catch(() => null);
+    if (!response?.ok || new URL(response.url).origin !== location.origin) return null;
+    const text = await response.text().catch(() => "");
+    const fetched = new DOMParser().parseFromString(text, "text/html");
+    if (fetched.querySelector("input[type=password]")) throw new Error("SCC asks for a new sign-in.");
+    const read = readDocument(fetched.body);
+    return read.title ? read : null;
+  }
+
+  /** The words to look for in a document. */
+  function wordsSought({ query = "", searchMode, positiveTerms }) {
+    if (positiveTerms?.length) return positiveTerms.map((term) => term.toLowerCase());
+    const operators = searchMode === "boolean" ? /\b(and|or|near(\/\d+)?)\b|\bnot \S+/g : /$^/;
+    const text = query.toLowerCase().replace(operators, " ");
+    if (searchMode === "phrase") return [tidy(text.replace(/"/g, ""))];
+    return [...text.matchAll(/"([^"]+)"|([\p{L}\p{N}]{3,})/gu)].map(([, phrase, word]) => phrase ?? word);
+  }
+
+  function matchingParagraphs(read, options) {
+    const { paragraphMode = "matches", maxParagraphsPerDocument = usual.matches } = options;
+    if (paragraphMode === "none") return [];
+    const words = wordsSought(options);
+    const found = read.paragraphs.map(({ text, kind, number, block }, index) => {
+      const isMarked = Boolean(block.querySelector(kind === "excerpt" ? "mark, b, strong, em, span" : "mark"));
+      const lower = text.toLowerCase();
+      const weight = words.filter((word) => lower.includes(word)).length + (isMarked ? 0.5 : 0);
+      const matchSource = isMarked ? "sccHighlight" : "text";
+      return { weight, match: { text, kind, number, ordinal: index + 1, matchSource, missing: false } };
+    });
+    return found
+      .filter(({ weight, match: { text } }) => weight && text.length >= limits.shortest && text.length <= limits.text)
+      .sort((one, other) => other.weight - one.weight).slice(0, maxParagraphsPerDocument)
+      .map(({ match }) => match).sort((one, other) => one.ordinal - other.ordinal);
+  }
+
+  function matchOf(entry, read, options) {
+    const { doi, link, rank } = entry;
+    const blocks = read.paragraphs.filter(({ kind }) => kind === "headnote").map(({ text }) => ({ text }));
+    const title = read.title || entry.title;
+    const [court, date] = [entry.court || read.court, entry.date || read.date];
+    return {
+      citation: entry.citation,
+      title,
+      type: entry.kind || read.kind,
+      link,
+      headnotes: {
+        kind: "scc_headnotes",
+        documentId: doi,
+        blocks: blocks.slice(0, limits.headnotes),
+        truncated: blocks.length > limits.headnotes,
+      },
+      metadata: {
+        doi, rank, partyName: title, title, court, date,
+        identity: identityOf(read, { documentId: doi, citation: entry.citation, date: entry.date }),
+      },
+      matchingParagraphs: matchingParagraphs(read, options),
+    };
+  }
+
+  /** Lists all results and reads the first documents. One judgement under two document ids is read once. */
+  async function extractResults(options) {
+    const tell = (stage, totalSources, currentSource, completedSources) => {
+      memory.progress = { stage, totalSources, currentSource, completedSources };
+    };
+    tell("reading", 0, 0, 0);
+    const list = await readResults();
+    const distinct = new Map(list.map((entry) => [citationKey(entry.citation) || entry.doi, entry]).reverse());
+    const chosen = [...distinct.values()].sort((one, other) => one.rank - other.rank)
+      .slice(0, options.topDocuments ?? usual.documents);
+    const matches = [];
+    const unread = [];
+    for (const [index, entry] of chosen.entries()) {
+      tell("reading", chosen.length, index + 1, index);
+      const read = await fetchDocument(entry.link);
+      tell("checking", chosen.length, index + 1, index);
+      if (read) matches.push(matchOf(entry, read, options));
+      else unread.push(`SCC did not show "${entry.title}".`);
+    }
+    tell("checking", chosen.length, chosen.length, chosen.length);
+    return {
+      identity_version: 1,
+      items: list.map(({ doi }) => ({ doi })),
+      resultConsolidation: { matches },
+      ...remarks(unread),
+    };
+  }
+
+  // ---- The PDF of a judgement -------------------------------------------------------------------------------------
+
+  async function triggerPdf(source) {
+    const expected = expectation(source);
+    const isExpected = Boolean(expected.documentId || expected.citation);
+    const read = await awaitDocument();
+    const verified = Boolean(read && isExpected && agrees(read, expected));
+    if (isExpected && !verified) return { openingViewer: false, verified, clicked: false };
+
+    const save = () => controlNamed(wording.saveDocument);
+    const fullScreen = save() ? null : controlNamed(wording.fullScreen);
+    // Full screen can be a window of its own or this one.
+    if (fullScreen) await leave(() => fullScreen.click(), save, 1);
+    const button = save();
+    button?.click();
+    return { openingViewer: Boolean(fullScreen && !button), verified, clicked: Boolean(button) };
+  }
+
+  /** The number of pages, which stands with the word "TruePrint" or else somewhere on the page. */
+  function pagesTold() {
+    const lines = pageLines().map(({ text }) => text);
+    const pagesIn = (text) => {
+      const [, pages = ""] = wording.pages.map((pattern) => pattern.exec(text)).find(Boolean) ?? [];
+      return Number(pages.replace(/,/g, ""));
+    };
+    const at = lines.findIndex((text) => wording.truePrint.test(text));
+    return [...lines.slice(Math.max(at, 0), at + 4), ...lines].map(pagesIn).find((pages) => pages > 0);
+  }
+
+  /** Asks the print view for the whole judgement as it was printed, and answers before its PDF comes. */
+  async function confirmTruePrint(source) {
+    const save = () => isAt(paths.print) && controlNamed(wording.save);
+    const choices = () => choicesNamed(wording.truePrint);
+    await until(() => save() || choices().length, 20, failures.pageState);
+
+    const named = pageLines().flatMap(({ text }) => citationsIn(text)).map(citationKey);
+    const keys = keysOf(expectation(source).citation);
+    if (named.length && keys.length && !keys.some((key) => named.includes(key))) return { confirmed: false };
+
+    choicesNamed(wording.allPages).slice(0, 1).forEach((choice) => turn(choice));
+    choices().forEach((choice) => turn(choice));
+    const agreeFirst = choices().length ? null : controlNamed(wording.truePrint);
+    if (agreeFirst !== save()) agreeFirst?.click();
+    const isChosen = choices().some(isOn) || Boolean(agreeFirst);
+    const pages = await until(pagesTold, isChosen ? 2 : 0);
+    const button = await until(save, 5, failures.pageState);
+    button.click();
+    // Else the question comes once "Save" was pressed.
+    const answer = () => all(PRESSED).filter(isEnabled).find((control) =>
+      control !== button && wording.confirm.test(nameOf(control)) && near(control, wording.truePrint, 600));
+    const agree = isChosen ? null : await until(answer, 3);
+    const told = pages ?? pagesTold();
+    agree?.click();
+    return { confirmed: isChosen || Boolean(agree), ...(told ? { pages: told } : {}) };
+  }
+
+  // ---- The commands -----------------------------------------------------------------------------------------------
+
+  const commands = {
+    SCC_GET_AUTH_STATE: () => ({ state: signInState() }),
+    SCC_LOGIN: login,
+    SCC_CLOSE_PREVIOUS_SESSION: closePreviousSession,
+    SCC_RUN_KEYWORD_SEARCH: runKeywordSearch,
+    SCC_WAIT_FOR_FACET_TREE: async () => { await awaitFacets(); },
+    SCC_READ_SEARCH_OVERVIEW: async () => ({ noResults: !(await results()).length }),
+    SCC_SEARCH_WITHIN_RESULTS: searchWithinResults,
+    SCC_READ_FACETS: readFacets,
+    SCC_APPLY_FACETS: applyFacets,
+    SCC_APPLY_SORT: applySort,
+    SCC_LOAD_MORE_RESULTS: loadMoreResults,
+    SCC_EXTRACT_RESULTS: extractResults,
+    SCC_READ_EXECUTION_PROGRESS: () => memory.progress,
+    SCC_OPEN_STORED_SOURCE: openStoredSource,
+    SCC_PARSE_CITATION: parseCitation,
+    SCC_FIND_BY_CITATION: findByCitation,
+    SCC_READ_CITATION_RESULT: readCitationResult,
+    SCC_TRIGGER_PDF: triggerPdf,
+    SCC_CONFIRM_TRUEPRINT: confirmTruePrint,
+  };
+
+  window.__velmorSCC = async ({ type, ...fields }) => {
+    if (!Object.hasOwn(commands, type)) throw new Error(`This script does not know the command ${type}.`);
+    return (await commands[type](fields)) ?? {};
+  };
+  window.__velmorSCC.memory = memory;
+})();

@@ -1,0 +1,346 @@
+#include <adwaita.h>
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "core/json.h"
+#include "desktop/web_view.h"
+#include "places.h"
+#include "support/in_page.h"
+#include "support/page_site.h"
+
+using namespace velmor;
+using namespace velmor::test;
+
+namespace {
+
+constexpr auto kWorld = "VelmorSCC";
+const std::string kResults = "/Members/SearchResult.aspx";
+const std::string kSite = VELMOR_SOURCE "/tests/web/site/";
+
+std::string researchScript() {
+  return std::string(textOf(readFile(VELMOR_SOURCE "/web/native-automation/scc-adapter.js", 262'144)));
+}
+
+/// As in the research browser, whose pages go on working while their window is closed.
+void keepTimersOfHiddenPages(WebKitSettings* settings) {
+  const Owned<WebKitFeatureList, webkit_feature_list_unref> features(webkit_settings_get_all_features());
+  for (gsize index = 0; index < webkit_feature_list_get_length(features.get()); ++index) {
+    auto* feature = webkit_feature_list_get(features.get(), index);
+    if (std::string_view(webkit_feature_get_identifier(feature)) == "HiddenPageDOMTimerThrottling") {
+      webkit_settings_set_feature_enabled(settings, feature, FALSE);
+    }
+  }
+}
+
+/// A page of a site that is laid out as the research site might be, with the script beside it.
+class ResearchScript : public testing::Test {
+ protected:
+  ResearchScript() {
+    adw_init();
+    const auto manager = Ref<WebKitUserContentManager>::adopt(webkit_user_content_manager_new());
+    const Owned<WebKitUserScript, webkit_user_script_unref> script(webkit_user_script_new_for_world(
+        researchScript().c_str(), WEBKIT_USER_CONTENT_INJECT_TOP_FRAME,
+        WEBKIT_USER_SCRIPT_INJECT_AT_DOCUMENT_END, kWorld, nullptr, nullptr));
+    webkit_user_content_manager_add_script(manager.get(), script.get());
+    const auto session = Ref<WebKitNetworkSession>::adopt(webkit_network_session_new_ephemeral());
+    view_ = makeWebView("user-content-manager", manager.get(), "network-session", session.get());
+    keepTimersOfHiddenPages(webkit_web_view_get_settings(view_.get()));
+    connect<GtkWidget*(WebKitWebView*, WebKitNavigationAction*)>(
+        view_.get(), "create", [this](auto*, auto* action) -> GtkWidget* {
+          windows.emplace_back(webkit_uri_request_get_uri(webkit_navigation_action_get_request(action)));
+          return nullptr;
+        });
+  }
+
+  void open(const std::string& path) {
+    webkit_web_view_load_uri(view_.get(), (site.url + path).c_str());
+    awaitPage(path);
+  }
+  void awaitPage(const std::string& path) {
+    runUntil([&] {
+      const char* uri = webkit_web_view_get_uri(view_.get());
+      return uri && std::string(uri).starts_with(site.url + path) && !webkit_web_view_is_loading(view_.get());
+    });
+  }
+  std::string inSite(const std::string& script) { return inPage(GTK_WIDGET(view_.get()), script); }
+  std::string inScript(const std::string& script) { return inPage(GTK_WIDGET(view_.get()), script, kWorld); }
+
+  /// What the script answers; a failure as {"failure": text}.
+  Json ask(const char* type, Json message = Json::object()) {
+    message["type"] = type;
+    return parseJson(inScript("return JSON.stringify(await window.__velmorSCC(" + message.dump() +
+                              ").catch(({ message }) => ({ failure: message })))"));
+  }
+  /// Asks for what leaves the page, and at once for the state: soon nobody is there to answer.
+  std::string leave(const char* type, Json message = Json::object()) {
+    message["type"] = type;
+    return inScript("const answer = await window.__velmorSCC(" + message.dump() + ");" +
+                    "const { state } = await window.__velmorSCC({ type: 'SCC_GET_AUTH_STATE' });" +
+                    "return JSON.stringify(answer) + state");
+  }
+  std::string state() { return ask("SCC_GET_AUTH_STATE")["state"]; }
+  std::vector<std::string> listed() {
+    std::vector<std::string> ids;
+    const auto answer = ask("SCC_EXTRACT_RESULTS", {{"query", "breach"}, {"topDocuments", 0}});
+    for (const auto& item : answer["items"]) ids.push_back(item["doi"]);
+    return ids;
+  }
+
+  PageSite site{{{"/", kSite + "sign_in.html"},
+                 {"/Members/Home.aspx", kSite + "sign_in.html"},
+                 {"/Members/Search.aspx", kSite + "search.html"},
+                 {kResults, kSite + "results.html"},
+                 {"/Members/FindByCitation.aspx", kSite + "citation.html"},
+                 {"/Members/NoteView.aspx", kSite + "judgement.html"},
+                 {"/Members/Print.aspx", kSite + "print.html"}}};
+  std::vector<std::string> windows;
+
+ private:
+  Ref<WebKitWebView> view_;
+};
+
+const Json kLogin = {{"credentials", {{"username", "asha@firm.test"}, {"password", "p&\"s"}}}};
+const Json kDelhi = {{"facetPaths", Json::array({Json::array({"Courts", "Delhi High Court"})})}};
+/// The second judgement, spelled as a record of last year may spell it.
+const Json kSecond = {{"doi", "VD-1002"},
+                      {"documentId", "VD-1002"},
+                      {"expectedCitation", "(2019)  4 Supreme Court Cases 502"},
+                      {"expectedDate", "3.3.2019"},
+                      {"includeJudgment", true}};
+
+}  // namespace
+
+TEST_F(ResearchScript, TellsWhoIsSignedIn) {
+  const std::vector<std::pair<std::string, std::string>> cases = {{"inside", "authenticated"},
+                                                                  {"door", "anonymous"},
+                                                                  {"form", "login_required"},
+                                                                  {"folded", "login_required"},
+                                                                  {"remembered", "login_required"},
+                                                                  {"rejected", "invalid_login"},
+                                                                  {"otp", "needs_otp"},
+                                                                  {"factor", "needs_2fa"},
+                                                                  {"push", "needs_2fa"},
+                                                                  {"conflict", "session_conflict"},
+                                                                  {"nothing", "unknown"}};
+  for (const auto& [page, expected] : cases) {
+    open("/?show=" + page);
+    EXPECT_EQ(state(), expected) << page;
+  }
+}
+
+TEST_F(ResearchScript, SignsInAndAnswersBeforeThePageHasGone) {
+  for (const auto* page : {"form", "folded"}) {
+    open(std::string("/Members/Home.aspx?show=") + page);
+    EXPECT_EQ(leave("SCC_LOGIN", kLogin), "{}unknown");
+    awaitPage("/Members/Search.aspx");
+    EXPECT_EQ(site.asked.back(), "/Members/Search.aspx?user=asha%40firm.test&password=p%26%22s&stay=on");
+    EXPECT_EQ(state(), "authenticated");
+  }
+  open("/Members/Home.aspx?show=conflict");
+  EXPECT_EQ(leave("SCC_CLOSE_PREVIOUS_SESSION"), "{}unknown");
+  awaitPage("/Members/Search.aspx?ended");
+}
+
+TEST_F(ResearchScript, SaysWhyItCannotSignIn) {
+  const std::vector<std::pair<std::string, std::string>> cases = {
+      {"remembered", "SCC remembers another account. Log out in SCC before retrying the saved login."},
+      {"buttonless", "SCC login button was not found."},
+      {"inside", "SCC password login form was not visible."},
+      // Its form would send the password to another site.
+      {"elsewhere", "SCC password login form was not visible."}};
+  for (const auto& [page, expected] : cases) {
+    open("/?show=" + page);
+    EXPECT_EQ(ask("SCC_LOGIN", kLogin)["failure"], expected) << page;
+    EXPECT_EQ(inSite("return document.querySelector('[type=password]')?.value ?? ''"), "") << page;
+  }
+}
+
+TEST_F(ResearchScript, SearchesWithEveryOptionAndTellsWhichIsNotOffered) {
+  const Json request = {{"query", "breach & \"contract\""},
+                        {"searchMode", "phrase"},
+                        {"includeSynonyms", false},
+                        {"yearFrom", 2019},
+                        {"yearTo", 2020}};
+  open("/Members/Search.aspx");
+  EXPECT_EQ(ask("SCC_RUN_KEYWORD_SEARCH", {{"request", request}}), Json::object());
+  awaitPage(kResults);
+  EXPECT_NE(
+      std::ranges::find(site.asked, kResults + "?words=breach+%26+%22contract%22&mode=phrase&from=b&to=2020"),
+      site.asked.end());
+
+  open("/Members/Search.aspx");
+  const Json old = {{"query", "breach"}, {"yearFrom", 1850}};
+  EXPECT_EQ(ask("SCC_RUN_KEYWORD_SEARCH", {{"request", old}})["warnings"],
+            Json::array({"SCC does not offer the year 1850."}));
+  open("/Members/FindByCitation.aspx");
+  EXPECT_EQ(ask("SCC_RUN_KEYWORD_SEARCH", {{"request", old}})["failure"],
+            "SCC keyword search page is not loaded.");
+}
+
+TEST_F(ResearchScript, FiltersSortsAndLoadsResultsThatArriveLate) {
+  open(kResults + "?count=120&late=400");
+  EXPECT_EQ(ask("SCC_READ_SEARCH_OVERVIEW")["noResults"], false);
+  const auto facets = ask("SCC_READ_FACETS")["facets"];
+  ASSERT_EQ(facets.size(), 3U);
+  EXPECT_EQ(facets[1], (Json{{"path", {"Courts", "High Court of Delhi"}}, {"countText", "60"}}));
+  EXPECT_EQ(facets[2]["path"], (Json{"Foreign courts", "Supreme Court of India"}));
+
+  EXPECT_EQ(ask("SCC_APPLY_FACETS", kDelhi), Json::object());
+  EXPECT_EQ(ask("SCC_APPLY_SORT", {{"sortOrder", "chronologicalLatest"}}), Json::object());
+  EXPECT_EQ(listed().front(), "VD-1027");
+  EXPECT_EQ(ask("SCC_LOAD_MORE_RESULTS", {{"maxResults", 500}}), Json::object());
+  EXPECT_EQ(listed().size(), 60U);
+  EXPECT_EQ(ask("SCC_SEARCH_WITHIN_RESULTS", {{"terms", {"Applicant", "11"}}}), Json::object());
+  EXPECT_EQ(listed(),
+            (std::vector<std::string>{"VD-1111", "VD-1011", "VD-1119", "VD-1117", "VD-1115", "VD-1113"}));
+
+  EXPECT_EQ(ask("SCC_APPLY_SORT", {{"sortOrder", "coramLargest"}})["warnings"].size(), 1U);
+  EXPECT_EQ(ask("SCC_APPLY_FACETS",
+                {{"facetPaths", Json::array({Json::array({"Courts", "Court of Appeal"})})}})["warnings"]
+                .size(),
+            1U);
+}
+
+TEST_F(ResearchScript, AnswersAtOnceWhenThereAreNoResults) {
+  open(kResults + "?count=0");
+  EXPECT_EQ(ask("SCC_READ_SEARCH_OVERVIEW")["noResults"], true);
+  const auto start = std::chrono::steady_clock::now();
+  EXPECT_EQ(ask("SCC_WAIT_FOR_FACET_TREE"), Json::object());
+  EXPECT_EQ(ask("SCC_APPLY_FACETS", kDelhi), Json::object());
+  EXPECT_EQ(ask("SCC_APPLY_SORT", {{"sortOrder", "headingAsc"}}), Json::object());
+  EXPECT_EQ(ask("SCC_SEARCH_WITHIN_RESULTS", {{"terms", {"damages"}}}), Json::object());
+  EXPECT_EQ(ask("SCC_LOAD_MORE_RESULTS", {{"maxResults", 100}}), Json::object());
+  EXPECT_TRUE(listed().empty());
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(8));
+}
+
+TEST_F(ResearchScript, ReadsDocumentsWithoutLeavingTheResults) {
+  open(kResults + "?twice=3");
+  const auto answer = ask("SCC_EXTRACT_RESULTS", {{"query", "breach"}, {"topDocuments", 5}});
+  EXPECT_EQ(answer["identity_version"], 1);
+  EXPECT_EQ(answer["items"], Json::parse(R"([{"doi": "VD-1001"}, {"doi": "VD-1002"}, {"doi": "VD-1003"}])"));
+  const auto& matches = answer["resultConsolidation"]["matches"];
+  ASSERT_EQ(matches.size(), 2U) << "The third is the first judgement again.";
+  EXPECT_EQ(matches[1]["title"], "Applicant 2 v. State <img src=x onerror=top.hurt=1> of Example");
+  EXPECT_EQ(matches[1]["type"], "Judgment");
+  EXPECT_EQ(matches[1]["headnotes"]["blocks"].size(), 1U);
+  EXPECT_EQ(matches[1]["metadata"]["court"], "Supreme Court of India");
+  EXPECT_EQ(matches[1]["metadata"]["identity"], Json::parse(R"({"version": 1, "verified": true,
+    "documentId": "VD-1002", "citation": "(2019) 4 SCC 502", "key": "2019 4 scc 502", "date": "3 March 2019"})"));
+  EXPECT_EQ(matches[1]["matchingParagraphs"], Json::parse(R"([
+    {"text": "Contract — Breach — Damages follow from what the parties could foresee.", "kind": "headnote",
+     "number": "", "ordinal": 1, "matchSource": "text", "missing": false},
+    {"text": "The breach of a contract gives a right to damages.", "kind": "excerpt", "number": "2", "ordinal": 2,
+     "matchSource": "sccHighlight", "missing": false},
+    {"text": "The breach of a contract gives a right to damages that the parties could foresee.",
+     "kind": "judgment", "number": "2", "ordinal": 4, "matchSource": "text", "missing": false}])"));
+  EXPECT_EQ(inSite("return typeof window.hurt"), "undefined");
+}
+
+TEST_F(ResearchScript, TellsHowFarItHasReadAndWhatItCouldNot) {
+  site.pages["/Members/NoteView.aspx"] = kSite + "citation.html";  // No document.
+  open(kResults);
+  const auto told = parseJson(inScript(R"(
+    const ask = (type) => window.__velmorSCC({ type, query: "breach" });
+    await ask("SCC_READ_SEARCH_OVERVIEW");
+    const reading = ask("SCC_EXTRACT_RESULTS");
+    for (let step = 0; step < 100; ++step) await null;  // As far as it gets before the site answers.
+    const progress = await ask("SCC_READ_EXECUTION_PROGRESS");
+    return JSON.stringify([progress, await reading, await ask("SCC_READ_EXECUTION_PROGRESS")]))"));
+  EXPECT_EQ(told[0], Json::parse(R"({"stage": "reading", "totalSources": 3, "currentSource": 1,
+    "completedSources": 0})"));
+  EXPECT_EQ(told[1]["warnings"].size(), 3U);
+  EXPECT_EQ(told[2]["completedSources"], 3);
+}
+
+TEST_F(ResearchScript, OpensAStoredJudgementAndItsFullScreen) {
+  open(kResults);
+  const auto opened = ask("SCC_OPEN_STORED_SOURCE", kSecond);
+  EXPECT_EQ(opened["identity"]["verified"], true);
+  EXPECT_EQ(opened["identity"]["citation"], kSecond["expectedCitation"]);
+  EXPECT_EQ(opened["judgment"],
+            Json::parse(R"({"kind": "scc_judgment", "documentId": "VD-1002", "truncated": false})"));
+  EXPECT_EQ(ask("SCC_TRIGGER_PDF", kSecond),
+            Json::parse(R"({"openingViewer": true, "verified": true, "clicked": false})"));
+  ASSERT_EQ(windows.size(), 1U);
+
+  open(windows.front().substr(site.url.size()));
+  const auto read = ask("SCC_READ_CITATION_RESULT", kSecond);
+  EXPECT_EQ(read["sourceIdentity"], opened["identity"]);
+  EXPECT_EQ(read["caseNumber"], "Civil Appeal No. 12 of 2018");
+  EXPECT_EQ(read["text"],
+            "1. The appeal arises from an agreement of sale, and follows (1999) 2 SCC 3 of 3 March 1999.\n\n"
+            "2. The breach of a contract gives a right to damages that the parties could foresee.\n\n"
+            "3. The appeal is dismissed.");
+  auto other = kSecond;
+  other["expectedCitation"] = "(1999) 2 SCC 3";  // This judgement only mentions it.
+  EXPECT_EQ(ask("SCC_TRIGGER_PDF", other)["clicked"], false);
+  EXPECT_EQ(inSite("return typeof window.saved"), "undefined");
+  EXPECT_EQ(ask("SCC_TRIGGER_PDF", kSecond)["clicked"], true);
+  EXPECT_EQ(inSite("return String(window.saved)"), "true");
+}
+
+TEST_F(ResearchScript, TellsJudgementsFromOtherPages) {
+  open("/Members/NoteView.aspx?n=1&page=501&kind=Article");
+  EXPECT_EQ(ask("SCC_READ_CITATION_RESULT"), (Json{{"found", false}}));
+  open("/Members/FindByCitation.aspx");
+  EXPECT_EQ(ask("SCC_READ_CITATION_RESULT"), (Json{{"found", false}}));
+
+  open("/Members/NoteView.aspx?n=1&page=501&kind=Judgment");
+  inSite(
+      "for (let n = 4; n < 600; ++n) document.querySelector('main').append("
+      "Object.assign(document.createElement('p'), {textContent: `${n}. ${'The appeal fails. "
+      "'.repeat(9)}`}))");
+  const auto read = ask("SCC_READ_CITATION_RESULT");
+  EXPECT_EQ(read["text"].get<std::string>().size(), 30'000U);
+  EXPECT_EQ(read["truncated"], true);
+  EXPECT_EQ(read["judgment"]["truncated"], false) << "The site shows the whole of it.";
+}
+
+TEST_F(ResearchScript, FindsByCitationAndConfirmsTheFullPrint) {
+  open("/Members/FindByCitation.aspx");
+  const auto parsed = ask("SCC_PARSE_CITATION", {{"citation", " (2019)  4 SCC 501 "}});
+  const Json request = {{"citation", " (2019)  4 SCC 501 "}, {"parsed", parsed}};
+  EXPECT_EQ(ask("SCC_FIND_BY_CITATION", {{"request", request}}), Json::object());
+  EXPECT_EQ(inSite("return window.typed"), "(2019) 4 SCC 501");
+
+  open("/Members/Print.aspx");
+  EXPECT_EQ(ask("SCC_CONFIRM_TRUEPRINT", kSecond)["confirmed"], false) << "It prints another judgement.";
+  auto first = kSecond;
+  first["expectedCitation"] = "(2019) 4 SCC 501";
+  EXPECT_EQ(ask("SCC_CONFIRM_TRUEPRINT", first), (Json{{"confirmed", true}, {"pages", 12}}));
+  EXPECT_EQ(inSite("return String(window.saved)"), "true");
+}
+
+TEST_F(ResearchScript, FindsItsWayInAnotherLayout) {
+  site.pages[kResults] = kSite + "results_in_table.html";
+  open(kResults);
+  EXPECT_EQ(ask("SCC_READ_FACETS")["facets"][1],
+            (Json{{"path", {"Indian courts", "Delhi High Court"}}, {"countText", "1"}}));
+  EXPECT_EQ(ask("SCC_APPLY_FACETS",
+                {{"facetPaths", Json::array({Json::array({"Indian courts", "High Court of Delhi"})})}}),
+            Json::object());
+  EXPECT_EQ(inSite("return document.querySelector('[aria-checked=true]').textContent"), "Delhi High Court 1");
+  EXPECT_EQ(ask("SCC_APPLY_SORT", {{"sortOrder", "chronologicalOldest"}}), Json::object());
+  EXPECT_EQ(listed(), (std::vector<std::string>{"VX-13", "VX-12", "VX-77"}));
+  for (const auto* id : {"VX-12", "VX-77"}) {
+    const auto opened = ask("SCC_OPEN_STORED_SOURCE", {{"documentId", id}, {"includeJudgment", true}});
+    EXPECT_EQ(opened["judgment"]["documentId"], id);
+  }
+}
+
+TEST_F(ResearchScript, KeepsApartFromThePage) {
+  open("/?show=inside");
+  EXPECT_EQ(inSite("return typeof window.__velmorSCC + typeof window.webkit"), "undefinedundefined");
+  // The page takes its name, and hides a question that nobody sees.
+  inSite(
+      "document.body.insertAdjacentHTML('beforeend', '<iframe name=__velmorSCC></iframe>"
+      "<p hidden>You are already signed in on another computer. <button>Continue here</button></p>')");
+  EXPECT_EQ(state(), "authenticated");
+  inScript(researchScript());
+  EXPECT_EQ(state(), "authenticated");
+  open("/?show=pretender");
+  EXPECT_EQ(leave("SCC_CLOSE_PREVIOUS_SESSION"), "{}authenticated") << "The page only pretended to leave.";
+  EXPECT_EQ(ask("constructor")["failure"], "This script does not know the command constructor.");
+}
