@@ -16,11 +16,12 @@ struct ResearchServices {
   explicit ResearchServices(const Collaborators& with)
       : loginKeys(with.keyringLabel, "law.velmor.desktop.scc.v1"),
         logins(loginKeys, with.captures.accounts),
+        loginSheet(logins, with.captures.accounts),
         captures(with.captures) {}
 
   OfflineKeychain loginKeys;
   SCCCredentialStore logins;
-  SCCCredentialSheet loginSheet{logins};
+  SCCCredentialSheet loginSheet;
   SCCCaptureStore captures;
 };
 

@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "core/notifications.h"
+#include "core/outcome.h"
 #include "core/run_queue.h"
 #include "desktop/row_view.h"
 #include "desktop/sheet.h"
@@ -43,6 +45,7 @@ struct SCCCredentialSheet::Presentation {
   RowView top{header};
   RowView body{[this] { return view.rows(); }};
   Sheet sheet;
+  Observer accountChange;
 };
 
 Task<bool> SCCCredentialSheet::present(Ref<GtkWindow> over, OfflineAccount account) {
@@ -52,6 +55,10 @@ Task<bool> SCCCredentialSheet::present(Ref<GtkWindow> over, OfflineAccount accou
   if (open_) co_return true;
   if (!over || hasSheet(over.get())) co_return false;
   open_ = std::make_shared<Presentation>(over, logins_, account, saved, [this] { close(); });
+  // Whoever signs in next is not to find another person's login.
+  open_->accountChange = observe<MobileAccountChanged>([this, account](const auto&) {
+    if (!attempt([&] { accounts_.ensureCurrent(account); })) close();
+  });
   co_return true;
 }
 

@@ -139,7 +139,8 @@ TEST_F(ResearchLogin, IsNotWrittenForAnAccountThatEndsWhileThePersonUnlocksTheKe
   save("grace", "New-Pass-2");
   runUntil([&] { return keyring.allPromptsShown(); });
   ask("VelmorAuth", "signOut");
-  sees("The account changed while this operation was running.");
-  press("Cancel");
+  isClosed();
+  quit();
+  keyring.restart();
   EXPECT_EQ(parseJson(keyring.secrets()[item]), parseJson(login("ada")));
 }

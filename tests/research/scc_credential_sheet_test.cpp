@@ -17,7 +17,7 @@ TEST(SccCredentialSheet, ShowsItselfInBothAppearances) {
   const auto ada = accounts.requireAccount();
   SCCCredentialStore logins(keys, accounts);
   const ParentWindow parent;
-  SCCCredentialSheet sheet(logins);
+  SCCCredentialSheet sheet(logins, accounts);
 
   for (const bool isUpdate : {false, true}) {
     if (isUpdate) await(logins.save("ada.lovelace@firm.test", "secret", false, ada));
@@ -35,4 +35,19 @@ TEST(SccCredentialSheet, ShowsItselfInBothAppearances) {
       runUntil([&] { return parent.sheet() == nullptr; });
     }
   }
+}
+
+TEST(SccCredentialSheet, ClosesWithItsAccount) {
+  FakeKeyStore keys;
+  MobileAccountCoordinator accounts(keys);
+  await(accounts.activateAccount("ada"));
+  SCCCredentialStore logins(keys, accounts);
+  const ParentWindow parent;
+  SCCCredentialSheet sheet(logins, accounts);
+  // The news of Ada's own beginning is still on its way.
+  ASSERT_TRUE(await(sheet.present(parent.window(), accounts.requireAccount())));
+  runReady();
+  ASSERT_NE(parent.sheet(), nullptr);
+  await(accounts.activateAccount("grace"));
+  runUntil([&] { return parent.sheet() == nullptr; });
 }
