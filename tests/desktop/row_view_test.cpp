@@ -3,6 +3,8 @@
 #include <adwaita.h>
 #include <gtest/gtest.h>
 
+#include <utility>
+
 #include "support/picture.h"
 #include "support/widgets.h"
 
@@ -183,6 +185,30 @@ TEST_F(RowViewTest, FitsLongTextsIntoItsWidth) {
   GtkWidget* text =
       findWidget(named(narrow.widget(), "open"), [](auto* widget) { return GTK_IS_LABEL(widget); });
   EXPECT_FALSE(pango_layout_is_ellipsized(gtk_label_get_layout(GTK_LABEL(text))));
+}
+
+TEST_F(RowViewTest, ShowsALongDocumentToItsEnd) {
+  std::string text("a\0b\n", 4);
+  while (text.size() < 1'000'000) text += "The appeal is dismissed with costs to the respondent.\n";
+  RowView reader([&] { return Row{.kind = document, .text = text}; });
+  adw_window_set_content(ADW_WINDOW(window.get()), reader.widget());
+  auto* page = findWidget(reader.widget(), [](auto* widget) { return GTK_IS_TEXT_VIEW(widget); });
+  const auto shows = [&](std::size_t characters) {
+    runUntil([&] {
+      auto* buffer = gtk_text_view_get_buffer(GTK_TEXT_VIEW(page));
+      return std::cmp_equal(gtk_text_buffer_get_char_count(buffer), characters);
+    });
+  };
+  shows(text.size());
+  // Another one may come before the first is complete.
+  text += text;
+  reader.redraw();
+  runReady();
+  // On one line this would take GTK minutes.
+  text = std::string(400'000, 'x');
+  reader.redraw();
+  shows(text.size() + 39);
+  drawn(reader.widget());
 }
 
 TEST_F(RowViewTest, MayGoWithWhatARowDoes) {
