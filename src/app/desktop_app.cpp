@@ -1,6 +1,7 @@
 #include "app/desktop_app.h"
 
 #include <glib-unix.h>
+#include <malloc.h>
 #include <sys/resource.h>
 #include <unistd.h>
 
@@ -62,6 +63,9 @@ int DesktopApp::run(int count, char** arguments) {
 
 void DesktopApp::runProcess(int count, char** arguments) {
   forbidCoreDumps();
+  // The lists of a large case pass from thread to thread. With a heap for each, most of what they once took
+  // would stay with the program: a gigabyte after a case of 1,000 documents.
+  mallopt(M_ARENA_MAX, 2);
   const int code = run(count, arguments);
   std::fflush(nullptr);
   if (nextLaunch_) {
