@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "app/account_page.h"
-#include "app/website_data.h"
+#include "desktop/website_data.h"
 #include "auth/auth_service.h"
 #include "auth/authentication_presenter.h"
 #include "auth/authentication_view.h"

@@ -5,7 +5,7 @@
 #include "account/account_services.h"
 #include "app/session_followers.h"
 #include "app/surroundings.h"
-#include "app/website_data.h"
+#include "desktop/website_data.h"
 #include "auth/auth_service.h"
 #include "auth/authentication_presenter.h"
 #include "auth/billing_http.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/website_data.h"
+#include "desktop/website_data.h"
 #include "auth/session_listener.h"
 #include "core/worker.h"
 #include "identity/remembered_device.h"

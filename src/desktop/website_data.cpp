@@ -1,0 +1,68 @@
+#include "desktop/website_data.h"
+
+#include "core/clock.h"
+#include "core/identifiers.h"
+#include "core/worker.h"
+#include "platform/crypto.h"
+#include "platform/files.h"
+#include "platform/gio.h"
+
+namespace velmor {
+namespace {
+
+// The library writes its cache a second late, also after it was cleared.
+constexpr std::chrono::milliseconds kLastWrites{1500};
+
+Task<> clear(Ref<WebKitNetworkSession> session) {
+  auto* manager = webkit_network_session_get_website_data_manager(session.get());
+  co_await gioCall<void>(
+      [manager](auto* cancellable, auto ready, auto data) {
+        webkit_website_data_manager_clear(manager, WEBKIT_WEBSITE_DATA_ALL, 0, cancellable, ready, data);
+      },
+      [](GObject* source, GAsyncResult* result, GError** error) {
+        webkit_website_data_manager_clear_finish(WEBKIT_WEBSITE_DATA_MANAGER(source), result, error);
+      });
+}
+
+}  // namespace
+
+Ref<WebKitNetworkSession> WebsiteData::of(const std::string& ownerId) {
+  const auto digest = sha256Hex(ownerId);
+  if (open_ && open_->first == digest) return open_->second;
+  const auto key = site_.key + digest;
+  const auto stored = preferences_.text(key);
+  const auto profile = stored && isUuid(*stored) ? *stored : newUuid();
+  if (stored != profile) preferences_.set(key, profile);
+  open_ = {digest, open(folder_ / profile)};
+  return open_->second;
+}
+
+Ref<WebKitNetworkSession> WebsiteData::open(const std::filesystem::path& data) const {
+  createPrivateFolder(data);
+  const auto cache = data / "cache";
+  auto session = Ref<WebKitNetworkSession>::adopt(webkit_network_session_new(data.c_str(), cache.c_str()));
+  if (site_.keepsCookies) {
+    webkit_cookie_manager_set_persistent_storage(webkit_network_session_get_cookie_manager(session.get()),
+                                                 (data / "cookies.sqlite").c_str(),
+                                                 WEBKIT_COOKIE_PERSISTENT_STORAGE_SQLITE);
+  }
+  route_.applyTo(session.get());
+  return session;
+}
+
+Task<> WebsiteData::remove(std::string digest) {
+  if (open_ && open_->first == digest) {
+    co_await clear(std::exchange(open_, std::nullopt)->second);
+    // What it still holds of the pages would bring the folder back.
+    co_await Clock::system().sleep(kLastWrites);
+  }
+  const auto key = site_.key + digest;
+  const auto profile = preferences_.text(key);
+  if (!profile) co_return;
+  if (isUuid(*profile)) {
+    co_await onWorker([data = folder_ / *profile] { std::filesystem::remove_all(data); });
+  }
+  if (preferences_.text(key) == profile) preferences_.remove(key);
+}
+
+}  // namespace velmor

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <webkit/webkit.h>
+
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <utility>
+
+#include "core/task.h"
+#include "desktop/web_route.h"
+#include "platform/gobject.h"
+#include "platform/preferences.h"
+
+namespace velmor {
+
+/// What a site stores in its pages, in a folder of its own for each owner.
+class WebsiteData {
+ public:
+  struct Site {
+    /// With which the names of its preferences begin.
+    std::string key;
+    /// Whether it may keep a person signed in by cookies.
+    bool keepsCookies;
+  };
+
+  WebsiteData(Preferences& preferences, std::filesystem::path folder, WebRoute route = {},
+              Site site = {.key = "app-profile."})
+      : preferences_(preferences),
+        folder_(std::move(folder)),
+        route_(std::move(route)),
+        site_(std::move(site)) {}
+
+  Ref<WebKitNetworkSession> of(const std::string& ownerId);
+  /// For good. The owner is named by the digest of their id, and no page of theirs may be open.
+  Task<> remove(std::string digest);
+
+ private:
+  Ref<WebKitNetworkSession> open(const std::filesystem::path& data) const;
+
+  Preferences& preferences_;
+  std::filesystem::path folder_;
+  WebRoute route_;
+  Site site_;
+  /// Of the last owner: two sessions over the same files would lose what their pages store.
+  std::optional<std::pair<std::string, Ref<WebKitNetworkSession>>> open_;
+};
+
+}  // namespace velmor

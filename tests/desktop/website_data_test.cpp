@@ -1,0 +1,59 @@
+#include "desktop/website_data.h"
+
+#include <gtest/gtest.h>
+
+#include "core/clock.h"
+#include "desktop/web_view.h"
+#include "platform/crypto.h"
+#include "support/in_page.h"
+#include "support/played_web.h"
+
+using namespace velmor;
+using namespace velmor::test;
+
+namespace {
+
+constexpr auto kPage = "https://site.test/";
+
+class Data : public testing::Test {
+ protected:
+  Data() {
+    gtk_init();
+    web.pages[kPage] = {.body = "<title>page</title>",
+                        .headers = {{"Set-Cookie", "person=here; Max-Age=1000; Secure"}}};
+  }
+
+  WebsiteData open() { return {preferences, folder.path() / "profiles", web.route, {"site.", true}}; }
+  /// The cookies with which the person comes to the site.
+  std::string visit(WebsiteData& data, const std::string& ownerId) {
+    const auto view = makeWebView("network-session", data.of(ownerId).get());
+    webkit_web_view_load_uri(view.get(), kPage);
+    runUntil([&] { return !webkit_web_view_is_loading(view.get()); });
+    EXPECT_EQ(inPage(GTK_WIDGET(view.get()), "localStorage.last = 'visit'; return document.title"), "page");
+    return web.cookies;
+  }
+  std::ptrdiff_t profiles() const {
+    return std::distance(std::filesystem::directory_iterator(folder.path() / "profiles"), {});
+  }
+
+  TemporaryFolder folder;
+  Preferences preferences{folder.path() / "preferences.json"};
+  PlayedWeb web{"site.test"};
+};
+
+}  // namespace
+
+TEST_F(Data, KeepsEachOwnersCookiesUntilTheyAreRemoved) {
+  {
+    auto data = open();
+    EXPECT_EQ(visit(data, "ada"), "");
+  }
+  auto later = open();
+  EXPECT_EQ(visit(later, "grace"), "");
+  EXPECT_EQ(visit(later, "ada"), "person=here");
+  await(later.remove(sha256Hex("ada")));
+  await(Clock::system().sleep(std::chrono::seconds(2)));
+  EXPECT_EQ(profiles(), 1);
+  EXPECT_EQ(visit(later, "grace"), "person=here");
+  EXPECT_EQ(visit(later, "ada"), "");
+}
