@@ -1,0 +1,29 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "browser/scc_tabs.h"
+#include "vault/mobile_account_coordinator.h"
+
+namespace velmor {
+
+/// What the parts of the research browser know in common. Main loop only.
+struct SCCBrowserState {
+  SCCTabs tabs;
+  /// The research run, or the operation of a person, that may drive the pages now.
+  std::optional<std::string> runID;
+  /// What the page script remarked since that work began.
+  std::vector<std::string> workflowWarnings;
+  /// Somebody waits for the PDF of a judgement.
+  bool awaitsPDF = false;
+};
+
+/// In whose name a step is taken: for an account, and under an id unless it only looks at a page.
+struct SCCRun {
+  OfflineAccount account;
+  std::optional<std::string> id;
+};
+
+}  // namespace velmor

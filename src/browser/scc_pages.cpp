@@ -1,0 +1,109 @@
+#include "browser/scc_pages.h"
+
+#include <utility>
+
+#include "core/build_settings.h"
+#include "core/desktop_failure.h"
+#include "core/desktop_policy.h"
+
+namespace velmor {
+namespace {
+
+constexpr std::chrono::seconds kLongestWait{45};
+constexpr std::chrono::milliseconds kBetweenLooks{250};
+
+constexpr auto kResults = "/Members/SearchResult.aspx";
+constexpr auto kJudgement = "/Members/NoteView.aspx";
+constexpr auto kPrintView = "/Members/Print.aspx";
+
+void collect(const Json& reply, std::vector<std::string>& warnings) {
+  const auto found = reply.find("warnings");
+  if (found == reply.end() || !found->is_array()) return;
+  std::vector<std::string> added;
+  for (const auto& warning : *found) {
+    if (!warning.is_string()) return;
+    added.push_back(warning.get<std::string>());
+  }
+  warnings.insert(warnings.end(), added.begin(), added.end());
+}
+
+}  // namespace
+
+void SCCPages::ensureCurrent(const SCCRun& run) const {
+  accounts_.ensureCurrent(run.account);
+  if (run.id && run.id != state_.runID) throw DesktopFailure::cancelled();
+}
+
+template <class Condition>
+Task<> SCCPages::until(Condition holds, SCCRun run) {
+  const auto deadline = clock_.now() + kLongestWait;
+  while (true) {
+    ensureCurrent(run);
+    if (holds()) co_return;
+    if (clock_.now() >= deadline) throw DesktopFailure::timeout();
+    co_await clock_.sleep(kBetweenLooks);
+  }
+}
+
+Task<Json> SCCPages::send(std::string command, Json payload, SCCRun run) {
+  ensureCurrent(run);
+  const auto tab = state_.tabs.active();
+  if (run.id && tab && tab->isLoading()) {
+    co_await until([&] { return tab == state_.tabs.active() && !tab->isLoading(); }, run);
+  }
+  const auto address = tab ? tab->address() : std::nullopt;
+  if (!DesktopPolicy::isResearchSiteURL(address) || tab->isLoading()) {
+    throw DesktopFailure::manual("Wait for SCC to finish loading, then retry.");
+  }
+
+  const Sent sent{tab, address->text(), command, state_.tabs.popupCount()};
+  payload["type"] = std::move(command);
+  auto reply = co_await tab->call(std::move(payload));
+  ensureCurrent(run);
+  ensureReplyPage(sent);
+  if (!reply.is_object()) throw DesktopFailure::unsupported();
+  collect(reply, state_.workflowWarnings);
+  co_return reply;
+}
+
+Task<> SCCPages::navigate(std::string path, SCCRun run) {
+  ensureCurrent(run);
+  const auto tab = state_.tabs.active();
+  if (!tab) throw DesktopFailure::unsupported();
+  tab->load("https://" + std::string(build::kResearchHost) + path);
+  co_await until([&] { return isAt(tab, path) && !tab->isLoading(); }, run);
+}
+
+bool SCCPages::isResultsPageReady() const {
+  const auto tab = state_.tabs.active();
+  return isAt(tab, kResults) && !tab->isLoading();
+}
+
+/// A reply counts only where the command may have led: the person can click meanwhile, and the site can move
+/// on by itself.
+void SCCPages::ensureReplyPage(const Sent& sent) const {
+  const auto address = sent.tab->address();
+  const auto shown = state_.tabs.active();
+  const bool isThere = DesktopPolicy::isResearchSiteURL(address) && state_.tabs.has(sent.tab) &&
+                       (address->text() == sent.url || mayMoveTo(*address, sent.command));
+  const bool isShown =
+      shown == sent.tab || (state_.tabs.popupCount() > sent.popupCount && mayOpen(shown, sent.command));
+  if (!isThere || !isShown) throw DesktopFailure::cancelled();
+}
+
+bool SCCPages::mayMoveTo(const Url& address, const std::string& command) const {
+  const auto path = address.path().value_or("");
+  if (command == "SCC_TRIGGER_PDF") return state_.awaitsPDF && path == kPrintView;
+  if (command == "SCC_RUN_KEYWORD_SEARCH") return path == kResults;
+  return (command == "SCC_LOGIN" || command == "SCC_CLOSE_PREVIOUS_SESSION") && path.starts_with("/Members");
+}
+
+bool SCCPages::mayOpen(const SCCTabs::Tab& popup, const std::string& command) const {
+  const auto address = popup ? popup->address() : std::nullopt;
+  const bool isBlank = !address || address->text() == "about:blank";
+  if (command == "SCC_FIND_BY_CITATION") return isBlank || isAt(popup, kJudgement);
+  return command == "SCC_TRIGGER_PDF" && state_.awaitsPDF &&
+         (isBlank || isAt(popup, kJudgement) || isAt(popup, kPrintView));
+}
+
+}  // namespace velmor

@@ -1,0 +1,55 @@
+#pragma once
+
+#include <string>
+
+#include "browser/scc_browser_state.h"
+#include "core/clock.h"
+#include "core/json.h"
+#include "core/task.h"
+
+namespace velmor {
+
+/// The only way of the workflows to the pages of the research site. Every step fails with
+/// `OfflineError::accountChanged` once the run's account is no longer the current one, and with
+/// `DesktopFailure::cancelled` once the run is no longer the bound one.
+class SCCPages {
+ public:
+  SCCPages(SCCBrowserState& state, const MobileAccountCoordinator& accounts, Clock& clock)
+      : state_(state), accounts_(accounts), clock_(clock) {}
+
+  /// To be asked after every wait of a workflow's own.
+  void ensureCurrent(const SCCRun& run) const;
+
+  /// Gives a command to the shown page, for which a run waits up to 45 seconds, and returns what the page
+  /// script replies, an object. Its warnings are also collected. Throws `DesktopFailure`: `cancelled` as well
+  /// when the page, or the tab that is shown, became another than the command may lead to; `timeout`;
+  /// `unsupported` for another reply; `manual` with a text for the person in all other cases.
+  Task<Json> send(std::string command, Json payload, SCCRun run);
+
+  /// Opens the site's page of this path in the shown tab and returns when it is there. Throws
+  /// `DesktopFailure`: `timeout` after 45 seconds, also when the site leads elsewhere; `unsupported` without
+  /// a tab.
+  Task<> navigate(std::string path, SCCRun run);
+
+  /// Whether the shown tab has arrived at the results of a search.
+  bool isResultsPageReady() const;
+
+ private:
+  struct Sent {
+    SCCTabs::Tab tab;
+    std::string url, command;
+    int popupCount;
+  };
+
+  template <class Condition>
+  Task<> until(Condition holds, SCCRun run);
+  void ensureReplyPage(const Sent& sent) const;
+  bool mayMoveTo(const Url& address, const std::string& command) const;
+  bool mayOpen(const SCCTabs::Tab& popup, const std::string& command) const;
+
+  SCCBrowserState& state_;
+  const MobileAccountCoordinator& accounts_;
+  Clock& clock_;
+};
+
+}  // namespace velmor
