@@ -2,8 +2,12 @@
 
 #include <utility>
 
+#include "browser/scc_site_policy.h"
 #include "core/build_settings.h"
 #include "core/desktop_failure.h"
+#include "core/run_queue.h"
+#include "core/text.h"
+#include "desktop/question.h"
 #include "desktop/web_view.h"
 
 namespace velmor {
@@ -11,6 +15,7 @@ namespace {
 
 constexpr std::chrono::seconds kLongestStandstill{60};
 constexpr std::chrono::minutes kBetweenRevivals{1};
+constexpr std::size_t kLongestMessage = 1000;
 
 Ref<WebKitSettings> newSettings() {
   auto settings = Ref<WebKitSettings>::adopt(webkit_settings_new());
@@ -39,23 +44,50 @@ Ref<WebKitUserContentManager> contentWith(const std::string& adapter) {
   return content;
 }
 
+std::string textOf(const char* text) { return text ? text : ""; }
+
+SCCSitePolicy::Response responseIn(WebKitResponsePolicyDecision* decision) {
+  auto* response = webkit_response_policy_decision_get_response(decision);
+  return {.url = textOf(webkit_uri_response_get_uri(response)),
+          .length = static_cast<std::int64_t>(webkit_uri_response_get_content_length(response)),
+          .mimeType = textOf(webkit_uri_response_get_mime_type(response)),
+          .showable = webkit_response_policy_decision_is_mime_type_supported(decision) == TRUE};
+}
+
+/// Lets the page go on; what nobody agreed to is refused.
+void answerPage(WebKitScriptDialog* dialog) {
+  webkit_script_dialog_close(dialog);
+  webkit_script_dialog_unref(dialog);
+}
+
 }  // namespace
 
-SCCTabConfiguration::SCCTabConfiguration(Ref<WebKitNetworkSession> accountSession, std::string pageScript)
-    : session(std::move(accountSession)),
+SCCTabConfiguration::SCCTabConfiguration(SCCTabHost browser, Ref<WebKitNetworkSession> accountSession,
+                                         std::string pageScript)
+    : host(std::move(browser)),
+      session(std::move(accountSession)),
       adapter(std::move(pageScript)),
       context(Ref<WebKitWebContext>::adopt(webkit_web_context_new())),
       settings(newSettings()),
-      content(contentWith(adapter)) {}
+      content(contentWith(adapter)),
+      // The library would save them in the person's home folder.
+      downloads(connectWhile<void(WebKitNetworkSession*, WebKitDownload*)>(
+          session.get(), "download-started",
+          [](auto*, WebKitDownload* download) { webkit_download_cancel(download); })) {}
 
-SCCWebTab::SCCWebTab(Configuration configuration, Clock& clock)
+SCCWebTab::SCCWebTab(Configuration configuration, Clock& clock, Ref<WebKitWebView> view)
     : configuration_(std::move(configuration)),
       clock_(clock),
-      view_(makeWebView("web-context", configuration_->context.get(), "network-session",
-                        configuration_->session.get(), "settings", configuration_->settings.get(),
-                        "user-content-manager", configuration_->content.get())),
+      view_(std::move(view)),
       scripts_(view_.get(), configuration_->adapter) {
   connectSignals();
+  connectLoading();
+}
+
+Ref<WebKitWebView> SCCWebTab::newView(const SCCTabConfiguration& configuration) {
+  return makeWebView("web-context", configuration.context.get(), "network-session",
+                     configuration.session.get(), "settings", configuration.settings.get(),
+                     "user-content-manager", configuration.content.get());
 }
 
 SCCWebTab::~SCCWebTab() { close(); }
@@ -69,6 +101,7 @@ bool SCCWebTab::isLoading() const { return !closed_ && !givenUp_ && webkit_web_v
 
 void SCCWebTab::load(const std::string& url) {
   if (closed_) return;
+  dialog_.cancel();
   webkit_web_view_load_uri(view_.get(), url.c_str());
   loadBegins();
 }
@@ -80,12 +113,14 @@ Task<Json> SCCWebTab::call(Json message) {
 
 void SCCWebTab::stop() {
   if (closed_) return;
+  dialog_.cancel();
   webkit_web_view_stop_loading(view_.get());
   givenUp_ = true;
 }
 
 void SCCWebTab::reload() {
   if (closed_) return;
+  dialog_.cancel();
   webkit_web_view_reload(view_.get());
   loadBegins();
 }
@@ -95,6 +130,7 @@ void SCCWebTab::close() {
   connections_.clear();
   standstill_.cancel();
   revival_.cancel();
+  dialog_.cancel();
   scripts_.pageHasGone();
   // A page with a pending call would keep itself and its view alive. Ending its process would take along the
   // tab from which it was opened.
@@ -105,11 +141,30 @@ void SCCWebTab::connectSignals() {
   using View = WebKitWebView;
   // Also after the tab was closed: nobody is asked whether a page may be left.
   connect<gboolean(View*, WebKitScriptDialog*)>(view_.get(), "script-dialog", [](auto*, auto* dialog) {
-    if (webkit_script_dialog_get_dialog_type(dialog) == WEBKIT_SCRIPT_DIALOG_BEFORE_UNLOAD_CONFIRM) {
-      webkit_script_dialog_confirm_set_confirmed(dialog, TRUE);
-    }
-    return TRUE;
+    const bool isLeaving =
+        webkit_script_dialog_get_dialog_type(dialog) == WEBKIT_SCRIPT_DIALOG_BEFORE_UNLOAD_CONFIRM;
+    if (isLeaving) webkit_script_dialog_confirm_set_confirmed(dialog, TRUE);
+    return isLeaving;
   });
+  on<gboolean(View*, WebKitScriptDialog*)>(view_.get(), "script-dialog",
+                                           [this](auto*, auto* dialog) { return ask(dialog); });
+  on<gboolean(View*, WebKitPolicyDecision*, WebKitPolicyDecisionType)>(
+      view_.get(), "decide-policy",
+      [this](auto*, auto* decision, auto type) { return decide(decision, type); });
+  on<GtkWidget*(View*, WebKitNavigationAction*)>(
+      view_.get(), "create", [this](auto*, WebKitNavigationAction* action) {
+        const char* url = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
+        return openWindow(url ? url : "");
+      });
+  on<void(View*)>(view_.get(), "close", [this](auto*) {
+    post([tab = weak_from_this(), configuration = configuration_] {
+      if (const auto open = tab.lock()) configuration->host.state.tabs.close(open);
+    });
+  });
+}
+
+void SCCWebTab::connectLoading() {
+  using View = WebKitWebView;
   on<void(View*, WebKitLoadEvent)>(view_.get(), "load-changed", [this](auto*, auto event) {
     if (event == WEBKIT_LOAD_STARTED) loadBegins();
     if (event == WEBKIT_LOAD_COMMITTED) scripts_.pageHasGone();
@@ -123,6 +178,68 @@ void SCCWebTab::connectSignals() {
       view_.get(), "load-failed-with-tls-errors", [](auto&&...) { return TRUE; });
   on<void(View*, WebKitWebProcessTerminationReason)>(view_.get(), "web-process-terminated",
                                                      [this](auto&&...) { processDied(); });
+}
+
+gboolean SCCWebTab::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) const {
+  const auto& host = configuration_->host;
+  auto verdict = SCCSitePolicy::Verdict::refuse;
+  std::string url;
+  if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE) {
+    verdict =
+        SCCSitePolicy::response(responseIn(WEBKIT_RESPONSE_POLICY_DECISION(decision)), host.state.awaitsPDF);
+  } else if (host.mayBrowse()) {
+    auto* action =
+        webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision));
+    const bool clicked =
+        webkit_navigation_action_get_navigation_type(action) == WEBKIT_NAVIGATION_TYPE_LINK_CLICKED;
+    url = textOf(webkit_uri_request_get_uri(webkit_navigation_action_get_request(action)));
+    verdict = SCCSitePolicy::navigation(url, clicked, host.state.awaitsPDF);
+  }
+  switch (verdict) {
+    using enum SCCSitePolicy::Verdict;
+    case allow:
+      webkit_policy_decision_use(decision);
+      break;
+    case download:
+      webkit_policy_decision_download(decision);
+      break;
+    case openOutside:
+      host.openOutside(url);
+      [[fallthrough]];
+    case refuse:
+      webkit_policy_decision_ignore(decision);
+  }
+  return TRUE;
+}
+
+GtkWidget* SCCWebTab::openWindow(const std::string& url) {
+  auto& [state, mayBrowse, openOutside] = configuration_->host;
+  if (!mayBrowse() || !SCCSitePolicy::mayOpenWindow(url, state.tabs.all().size(), state.awaitsPDF))
+    return nullptr;
+  auto view = makeWebView("related-view", view_.get(), "settings", configuration_->settings.get());
+  state.tabs.addPopup(std::shared_ptr<SCCWebTab>(new SCCWebTab(configuration_, clock_, view)));
+  // The library says that it takes a reference over, but gives it back.
+  return GTK_WIDGET(view.get());
+}
+
+gboolean SCCWebTab::ask(WebKitScriptDialog* dialog) {
+  const auto type = webkit_script_dialog_get_dialog_type(dialog);
+  const bool isAlert = type == WEBKIT_SCRIPT_DIALOG_ALERT;
+  auto* root = gtk_widget_get_root(widget());
+  const bool isSeen = root && GTK_IS_WINDOW(root) && gtk_widget_get_visible(GTK_WIDGET(root));
+  if (!isSeen || (!isAlert && type != WEBKIT_SCRIPT_DIALOG_CONFIRM)) return TRUE;
+
+  const Question question{
+      .text = std::string(firstCharacters(textOf(webkit_script_dialog_get_message(dialog)), kLongestMessage)),
+      .refusal = isAlert ? "" : "Cancel",
+      .consent = isAlert ? "OK" : "Continue",
+      .isGrave = false};
+  const std::shared_ptr<WebKitScriptDialog> open(webkit_script_dialog_ref(dialog), &answerPage);
+  dialog_ = spawn([open, question, over = Ref<GtkWindow>::keep(GTK_WINDOW(root)), isAlert]() -> Task<> {
+    const bool agreed = co_await velmor::ask(over, question);
+    if (!isAlert) webkit_script_dialog_confirm_set_confirmed(open.get(), agreed);
+  });
+  return TRUE;
 }
 
 void SCCWebTab::loadBegins() {

@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "browser/scc_browser_state.h"
 #include "browser/scc_script_runtime.h"
 #include "browser/scc_tab.h"
 #include "core/clock.h"
@@ -15,23 +16,36 @@
 
 namespace velmor {
 
+/// What the tabs ask of the browser around them.
+struct SCCTabHost {
+  /// Gets the windows that the site opens.
+  SCCBrowserState& state;
+  /// Whether the account of the tabs is still the current one; otherwise they go nowhere.
+  std::function<bool()> mayBrowse;
+  /// For a link to another site that a person followed.
+  std::function<void(const std::string& url)> openOutside;
+};
+
 /// What all tabs of an account have in common, made once for them.
 struct SCCTabConfiguration {
-  SCCTabConfiguration(Ref<WebKitNetworkSession> accountSession, std::string pageScript);
+  SCCTabConfiguration(SCCTabHost browser, Ref<WebKitNetworkSession> accountSession, std::string pageScript);
 
+  SCCTabHost host;
   Ref<WebKitNetworkSession> session;
   std::string adapter;
   Ref<WebKitWebContext> context;
   Ref<WebKitSettings> settings;
   Ref<WebKitUserContentManager> content;
+  std::unique_ptr<Connection> downloads;
 };
 
-/// A tab with a web view of its own.
-class SCCWebTab final : public SCCTab {
+/// A tab with a web view of its own. It stays on the research site.
+class SCCWebTab final : public SCCTab, public std::enable_shared_from_this<SCCWebTab> {
  public:
   using Configuration = std::shared_ptr<const SCCTabConfiguration>;
 
-  explicit SCCWebTab(Configuration configuration, Clock& clock = Clock::system());
+  explicit SCCWebTab(const Configuration& configuration, Clock& clock = Clock::system())
+      : SCCWebTab(configuration, clock, newView(*configuration)) {}
   ~SCCWebTab() override;
   SCCWebTab(const SCCWebTab&) = delete;
 
@@ -46,11 +60,18 @@ class SCCWebTab final : public SCCTab {
   GtkWidget* widget() const { return GTK_WIDGET(view_.get()); }
 
  private:
+  SCCWebTab(Configuration configuration, Clock& clock, Ref<WebKitWebView> view);
+  static Ref<WebKitWebView> newView(const SCCTabConfiguration& configuration);
+
   void connectSignals();
+  void connectLoading();
   template <class Signature>
   void on(gpointer object, const char* signal, std::function<Signature> handler) {
     connections_.push_back(connectWhile<Signature>(object, signal, std::move(handler)));
   }
+  gboolean decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) const;
+  GtkWidget* openWindow(const std::string& url);
+  gboolean ask(WebKitScriptDialog* dialog);
   void loadBegins();
   Task<> endStandstill();
   void processDied();
@@ -68,6 +89,8 @@ class SCCWebTab final : public SCCTab {
   Held<> standstill_;
   std::optional<Clock::Instant> lastDeath_;
   Held<> revival_;
+  /// Its page stands still meanwhile.
+  Held<> dialog_;
 };
 
 }  // namespace velmor

@@ -17,10 +17,11 @@ class Dialog {
       : window_(Ref<GtkWindow>::keep(
             GTK_WINDOW(adw_message_dialog_new(over.get(), question.title.c_str(), question.text.c_str())))) {
     auto* dialog = ADW_MESSAGE_DIALOG(window_.get());
-    adw_message_dialog_add_responses(dialog, kRefuse, question.refusal.c_str(), kConsent,
-                                     question.consent.c_str(), nullptr);
-    adw_message_dialog_set_response_appearance(dialog, kConsent, ADW_RESPONSE_DESTRUCTIVE);
-    adw_message_dialog_set_default_response(dialog, kRefuse);
+    if (!question.refusal.empty()) adw_message_dialog_add_response(dialog, kRefuse, question.refusal.c_str());
+    adw_message_dialog_add_response(dialog, kConsent, question.consent.c_str());
+    adw_message_dialog_set_response_appearance(
+        dialog, kConsent, question.isGrave ? ADW_RESPONSE_DESTRUCTIVE : ADW_RESPONSE_SUGGESTED);
+    adw_message_dialog_set_default_response(dialog, question.isGrave ? kRefuse : kConsent);
     adw_message_dialog_set_close_response(dialog, kRefuse);
     gtk_window_set_application(window_.get(), gtk_window_get_application(over.get()));
 

@@ -13,11 +13,14 @@ namespace velmor {
 struct Question {
   std::string title;
   std::string text;
+  /// Without a text there is only the consent button.
   std::string refusal = "Cancel";
   std::string consent;
+  /// Whether the consent leads to what can't be undone. Otherwise it is what the Return key means.
+  bool isGrave = true;
 };
 
-/// Asks over a window whether to do what can't be undone. Whatever ends the question without its consent
+/// Asks over a window. Whatever ends the question without its consent
 /// button, the end of the window included, means no.
 Task<bool> ask(Ref<GtkWindow> over, Question question);
 

@@ -7,6 +7,7 @@
 #include "support/in_page.h"
 #include "support/played_tab.h"
 #include "support/played_web.h"
+#include "support/web_sheet.h"
 
 using namespace velmor;
 using namespace velmor::test;
@@ -38,8 +39,11 @@ class WebTab : public testing::Test {
     tab = newTab();
   }
 
-  std::unique_ptr<SCCWebTab> newTab(const std::string& adapter = kAdapter) {
-    return std::make_unique<SCCWebTab>(std::make_shared<SCCTabConfiguration>(session, adapter), clock);
+  std::shared_ptr<SCCWebTab> newTab(const std::string& adapter = kAdapter) {
+    const SCCTabHost host{.state = state,
+                          .mayBrowse = [this] { return isSignedIn; },
+                          .openOutside = [this](const auto& url) { outside.push_back(url); }};
+    return std::make_shared<SCCWebTab>(std::make_shared<SCCTabConfiguration>(host, session, adapter), clock);
   }
   void open(const std::string& path) {
     tab->load(onSite(path));
@@ -54,17 +58,20 @@ class WebTab : public testing::Test {
       return failure.text();
     }
   }
-  Running<Json> begin(Json message) {
+  Running<Json> begin(const Json& message) {
     const auto running = spawn([this, message]() -> Task<Json> { co_return co_await tab->call(message); });
     runUntil([&] { return call() != nullptr; });
     return running;
   }
 
   FakeClock clock;
-  PlayedWeb web{std::string(build::kResearchHost)};
+  PlayedWeb web{std::string(build::kResearchHost), "other.test"};
+  SCCBrowserState state;
+  bool isSignedIn = true;
+  std::vector<std::string> outside;
   Ref<WebKitNetworkSession> session =
       Ref<WebKitNetworkSession>::adopt(webkit_network_session_new_ephemeral());
-  std::unique_ptr<SCCWebTab> tab;
+  std::shared_ptr<SCCWebTab> tab;
 };
 
 constexpr auto kCancelled = "The operation was cancelled.";
@@ -140,5 +147,61 @@ TEST_F(WebTab, EndsALoadThatStandsStill) {
   tab->stop();
   EXPECT_FALSE(tab->isLoading());
   open("/");
+  EXPECT_EQ(call(), (Json{{"at", "/"}}));
+}
+
+TEST_F(WebTab, StaysOnTheSiteAndOpensItsWindowsAsTabs) {
+  state.tabs.add(tab);
+  web.pages[onSite("/")].body = R"(
+    <a href="https://other.test/">out</a><iframe src="https://other.test/frame"></iframe>)";
+  open("/");
+  const auto click = [&] { inPage(tab->widget(), "document.querySelector('a').click()"); };
+  click();
+  runUntil([&] { return !outside.empty(); });
+  inPage(tab->widget(), "location = 'https://other.test/moved'");
+  inPage(tab->widget(), "open('https://other.test/window')");
+
+  inPage(tab->widget(), "window.child = open(''); child.location = '/next'");
+  runUntil([&] { return isAt(state.tabs.active(), "/next") && !state.tabs.active()->isLoading(); });
+  EXPECT_EQ(await(state.tabs.active()->call(Json::object())), (Json{{"at", "/next"}}));
+  gpointer view = std::static_pointer_cast<SCCWebTab>(state.tabs.active())->widget();
+  g_object_add_weak_pointer(G_OBJECT(view), &view);
+  EXPECT_EQ(state.tabs.popupCount(), 1);
+  inPage(tab->widget(), "child.close()");
+  runUntil([&] { return state.tabs.active() == tab && !view; });
+  EXPECT_EQ(call(), (Json{{"at", "/"}}));
+
+  EXPECT_EQ(outside, std::vector<std::string>{"https://other.test/"});
+  for (const auto& request : web.requests)
+    EXPECT_EQ(request.find("other.test"), std::string::npos) << request;
+  isSignedIn = false;
+  tab->load(onSite("/next"));
+  runUntil([&] { return !tab->isLoading(); });
+  EXPECT_EQ(call(), (Json{{"at", "/"}}));
+}
+
+TEST_F(WebTab, AsksThePersonForThePageUntilThePageIsLeft) {
+  open("/");
+  const auto answer = [&](const char* script) { return inPage(tab->widget(), script); };
+  EXPECT_EQ(answer("return confirm('unseen')"), "false");
+
+  const ParentWindow parent;
+  adw_window_set_content(ADW_WINDOW(parent.window().get()), tab->widget());
+  const auto respond = [&](const char* response) {
+    return spawn([&, response]() -> Task<> {
+      while (!parent.sheet()) co_await Clock::system().sleep(10ms);
+      adw_message_dialog_response(ADW_MESSAGE_DIALOG(parent.sheet()), response);
+    });
+  };
+  respond("consent");
+  EXPECT_EQ(answer("return confirm('Go on?')"), "true");
+  respond("refuse");
+  EXPECT_EQ(answer("return confirm('Go on?')"), "false");
+
+  inPage(tab->widget(), "setTimeout(() => alert('left open'), 300)");
+  runUntil([&] { return parent.sheet() != nullptr; });
+  tab->stop();
+  tab->reload();
+  runUntil([&] { return !parent.sheet() && !tab->isLoading(); });
   EXPECT_EQ(call(), (Json{{"at", "/"}}));
 }

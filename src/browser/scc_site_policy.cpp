@@ -1,0 +1,49 @@
+#include "browser/scc_site_policy.h"
+
+#include "content/native_artifact_policy.h"
+#include "core/desktop_policy.h"
+
+namespace velmor::SCCSitePolicy {
+namespace {
+
+constexpr std::size_t kMostTabs = 12;
+
+bool isBlank(const std::string& url) { return url.empty() || url == "about:blank"; }
+
+/// The library shows PDF documents with pages of its own.
+bool isOfPdfViewer(const std::string& url) { return url.starts_with("webkit-pdfjs-viewer:"); }
+
+bool isPdf(const std::string& mimeType) {
+  return mimeType == "application/pdf" || mimeType == "application/octet-stream";
+}
+
+}  // namespace
+
+Verdict navigation(const std::string& url, bool clicked, bool awaitsPDF) {
+  const auto parsed = Url::parse(url);
+  if (isBlank(url) || isOfPdfViewer(url) || DesktopPolicy::isResearchSiteURL(parsed)) return Verdict::allow;
+  // A blob's address names the site whose page made it.
+  if (awaitsPDF && DesktopPolicy::isResearchSiteOrBlobURL(parsed)) return Verdict::download;
+  const bool leadsOut =
+      clicked && parsed && parsed->scheme() == "https" && DesktopPolicy::isAllowedExternalURL(*parsed);
+  return leadsOut ? Verdict::openOutside : Verdict::refuse;
+}
+
+Verdict response(const Response& response, bool awaitsPDF) {
+  if (isOfPdfViewer(response.url) || isBlank(response.url)) return Verdict::allow;
+  if (!DesktopPolicy::isResearchSiteOrBlobURL(Url::parse(response.url))) return Verdict::refuse;
+  if (response.length > static_cast<std::int64_t>(NativeArtifactPolicy::kMaximumDocumentBytes)) {
+    return Verdict::refuse;
+  }
+  if (awaitsPDF && isPdf(response.mimeType)) return Verdict::download;
+  return response.showable ? Verdict::allow : Verdict::download;
+}
+
+bool mayOpenWindow(const std::string& url, std::size_t tabs, bool awaitsPDF) {
+  const auto parsed = Url::parse(url);
+  const bool isOfSite = isBlank(url) || DesktopPolicy::isResearchSiteURL(parsed) ||
+                        (awaitsPDF && DesktopPolicy::isResearchSiteOrBlobURL(parsed));
+  return isOfSite && tabs < kMostTabs;
+}
+
+}  // namespace velmor::SCCSitePolicy
