@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -9,6 +10,8 @@
 
 namespace velmor {
 
+class SCCPdfRequest;
+
 /// What the parts of the research browser know in common. Main loop only.
 struct SCCBrowserState {
   SCCTabs tabs;
@@ -16,8 +19,9 @@ struct SCCBrowserState {
   std::optional<std::string> runID;
   /// What the page script remarked since that work began.
   std::vector<std::string> workflowWarnings;
-  /// Somebody waits for the PDF of a judgement.
-  bool awaitsPDF = false;
+  /// While somebody waits for the PDF of a judgement.
+  std::shared_ptr<SCCPdfRequest> pdf;
+  bool awaitsPDF() const { return pdf != nullptr; }
 };
 
 /// In whose name a step is taken: for an account, and under an id unless it only looks at a page.

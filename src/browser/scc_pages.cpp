@@ -93,7 +93,7 @@ void SCCPages::ensureReplyPage(const Sent& sent) const {
 
 bool SCCPages::mayMoveTo(const Url& address, const std::string& command) const {
   const auto path = address.path().value_or("");
-  if (command == "SCC_TRIGGER_PDF") return state_.awaitsPDF && path == kPrintView;
+  if (command == "SCC_TRIGGER_PDF") return state_.awaitsPDF() && path == kPrintView;
   if (command == "SCC_RUN_KEYWORD_SEARCH") return path == kResults;
   return (command == "SCC_LOGIN" || command == "SCC_CLOSE_PREVIOUS_SESSION") && path.starts_with("/Members");
 }
@@ -102,7 +102,7 @@ bool SCCPages::mayOpen(const SCCTabs::Tab& popup, const std::string& command) co
   const auto address = popup ? popup->address() : std::nullopt;
   const bool isBlank = !address || address->text() == "about:blank";
   if (command == "SCC_FIND_BY_CITATION") return isBlank || isAt(popup, kJudgement);
-  return command == "SCC_TRIGGER_PDF" && state_.awaitsPDF &&
+  return command == "SCC_TRIGGER_PDF" && state_.awaitsPDF() &&
          (isBlank || isAt(popup, kJudgement) || isAt(popup, kPrintView));
 }
 

@@ -29,6 +29,13 @@ Verdict navigation(const std::string& url, bool clicked, bool awaitsPDF) {
   return leadsOut ? Verdict::openOutside : Verdict::refuse;
 }
 
+Response Response::of(WebKitURIResponse* response) {
+  const auto text = [](const char* value) { return std::string(value ? value : ""); };
+  return {.url = text(webkit_uri_response_get_uri(response)),
+          .length = static_cast<std::int64_t>(webkit_uri_response_get_content_length(response)),
+          .mimeType = text(webkit_uri_response_get_mime_type(response))};
+}
+
 Verdict response(const Response& response, bool awaitsPDF) {
   if (isOfPdfViewer(response.url) || isBlank(response.url)) return Verdict::allow;
   if (!DesktopPolicy::isResearchSiteOrBlobURL(Url::parse(response.url))) return Verdict::refuse;

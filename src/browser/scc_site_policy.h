@@ -1,5 +1,7 @@
 #pragma once
 
+#include <webkit/webkit.h>
+
 #include <cstddef>
 #include <cstdint>
 #include <string>
@@ -16,6 +18,8 @@ enum class Verdict { refuse, allow, download, openOutside };
 Verdict navigation(const std::string& url, bool clicked, bool awaitsPDF);
 
 struct Response {
+  static Response of(WebKitURIResponse* response);
+
   std::string url;
   /// Negative when nobody said.
   std::int64_t length = -1;

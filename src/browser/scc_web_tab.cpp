@@ -1,7 +1,9 @@
 #include "browser/scc_web_tab.h"
 
+#include <algorithm>
 #include <utility>
 
+#include "browser/scc_pdf_request.h"
 #include "browser/scc_site_policy.h"
 #include "core/build_settings.h"
 #include "core/desktop_failure.h"
@@ -47,11 +49,18 @@ Ref<WebKitUserContentManager> contentWith(const std::string& adapter) {
 std::string textOf(const char* text) { return text ? text : ""; }
 
 SCCSitePolicy::Response responseIn(WebKitResponsePolicyDecision* decision) {
-  auto* response = webkit_response_policy_decision_get_response(decision);
-  return {.url = textOf(webkit_uri_response_get_uri(response)),
-          .length = static_cast<std::int64_t>(webkit_uri_response_get_content_length(response)),
-          .mimeType = textOf(webkit_uri_response_get_mime_type(response)),
-          .showable = webkit_response_policy_decision_is_mime_type_supported(decision) == TRUE};
+  auto response = SCCSitePolicy::Response::of(webkit_response_policy_decision_get_response(decision));
+  response.showable = webkit_response_policy_decision_is_mime_type_supported(decision) == TRUE;
+  return response;
+}
+
+SCCTabs::Tab tabWith(WebKitWebView* view, const SCCTabs& tabs) {
+  const auto shows = [view](const SCCTabs::Tab& tab) {
+    const auto* shown = dynamic_cast<const SCCWebTab*>(tab.get());
+    return shown && shown->widget() == GTK_WIDGET(view);
+  };
+  const auto found = std::ranges::find_if(tabs.all(), shows);
+  return found == tabs.all().end() ? nullptr : *found;
 }
 
 /// Lets the page go on; what nobody agreed to is refused.
@@ -70,10 +79,15 @@ SCCTabConfiguration::SCCTabConfiguration(SCCTabHost browser, Ref<WebKitNetworkSe
       context(Ref<WebKitWebContext>::adopt(webkit_web_context_new())),
       settings(newSettings()),
       content(contentWith(adapter)),
-      // The library would save them in the person's home folder.
       downloads(connectWhile<void(WebKitNetworkSession*, WebKitDownload*)>(
-          session.get(), "download-started",
-          [](auto*, WebKitDownload* download) { webkit_download_cancel(download); })) {}
+          session.get(), "download-started", [this](auto*, WebKitDownload* download) {
+            const auto& [state, mayBrowse, openOutside] = host;
+            const auto from = tabWith(webkit_download_get_web_view(download), state.tabs);
+            const bool isAwaited =
+                state.pdf && mayBrowse() && state.pdf->take(download, from, state.tabs.active());
+            // The library would save any other one in the person's home folder.
+            if (!isAwaited) webkit_download_cancel(download);
+          })) {}
 
 SCCWebTab::SCCWebTab(Configuration configuration, Clock& clock, Ref<WebKitWebView> view)
     : configuration_(std::move(configuration)),
@@ -185,15 +199,15 @@ gboolean SCCWebTab::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionT
   auto verdict = SCCSitePolicy::Verdict::refuse;
   std::string url;
   if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE) {
-    verdict =
-        SCCSitePolicy::response(responseIn(WEBKIT_RESPONSE_POLICY_DECISION(decision)), host.state.awaitsPDF);
+    verdict = SCCSitePolicy::response(responseIn(WEBKIT_RESPONSE_POLICY_DECISION(decision)),
+                                      host.state.awaitsPDF());
   } else if (host.mayBrowse()) {
     auto* action =
         webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision));
     const bool clicked =
         webkit_navigation_action_get_navigation_type(action) == WEBKIT_NAVIGATION_TYPE_LINK_CLICKED;
     url = textOf(webkit_uri_request_get_uri(webkit_navigation_action_get_request(action)));
-    verdict = SCCSitePolicy::navigation(url, clicked, host.state.awaitsPDF);
+    verdict = SCCSitePolicy::navigation(url, clicked, host.state.awaitsPDF());
   }
   switch (verdict) {
     using enum SCCSitePolicy::Verdict;
@@ -214,7 +228,7 @@ gboolean SCCWebTab::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionT
 
 GtkWidget* SCCWebTab::openWindow(const std::string& url) {
   auto& [state, mayBrowse, openOutside] = configuration_->host;
-  if (!mayBrowse() || !SCCSitePolicy::mayOpenWindow(url, state.tabs.all().size(), state.awaitsPDF))
+  if (!mayBrowse() || !SCCSitePolicy::mayOpenWindow(url, state.tabs.all().size(), state.awaitsPDF()))
     return nullptr;
   auto view = makeWebView("related-view", view_.get(), "settings", configuration_->settings.get());
   state.tabs.addPopup(std::shared_ptr<SCCWebTab>(new SCCWebTab(configuration_, clock_, view)));

@@ -29,6 +29,7 @@ struct SCCTabHost {
 /// What all tabs of an account have in common, made once for them.
 struct SCCTabConfiguration {
   SCCTabConfiguration(SCCTabHost browser, Ref<WebKitNetworkSession> accountSession, std::string pageScript);
+  SCCTabConfiguration(const SCCTabConfiguration&) = delete;
 
   SCCTabHost host;
   Ref<WebKitNetworkSession> session;

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "browser/scc_pdf_request.h"
 #include "core/desktop_failure.h"
 #include "core/offline_error.h"
 #include "support/fake_clock.h"
@@ -52,10 +53,12 @@ class Pages : public testing::Test {
     return outcomeOf(begin(command, payload));
   }
   /// What the page does when it gets a command.
-  void onCall(const std::function<void()>& act, Json reply = Json::object()) {
-    tab->answer = [act, reply = std::move(reply)](auto) -> Task<Json> {
-      act();
-      co_return reply;
+  void onCall(std::function<void()> act, Json reply = Json::object()) {
+    act_ = std::move(act);
+    reply_ = std::move(reply);
+    tab->answer = [this](auto) -> Task<Json> {
+      act_();
+      co_return reply_;
     };
   }
   void pass(Clock::Duration duration) {
@@ -72,6 +75,10 @@ class Pages : public testing::Test {
   SCCPages pages{state, accounts, clock};
   SCCRun run{activated(), "run"};
   std::shared_ptr<PlayedTab> tab;
+
+ private:
+  std::function<void()> act_;
+  Json reply_;
 };
 
 }  // namespace
@@ -139,7 +146,7 @@ TEST_F(Pages, AreLeftOnlyWhereTheCommandLeads) {
            {"SCC_TRIGGER_PDF", "/Members/Print.aspx", false, false},
        }) {
     tab->url = onSite("/Members/Search.aspx");
-    state.awaitsPDF = awaitsPDF;
+    state.pdf = awaitsPDF ? std::make_shared<SCCPdfRequest>("", tab) : nullptr;
     onCall([this, to = path] { tab->url = onSite(to); });
     EXPECT_EQ(send(command), counts ? "{}" : kCancelled) << command << " " << path;
   }
@@ -153,7 +160,7 @@ TEST_F(Pages, OpenWindowsOnlyForTheCommandsThatDo) {
     const char *command, *path;
     bool isPopup, counts;
   };
-  state.awaitsPDF = true;
+  state.pdf = std::make_shared<SCCPdfRequest>("", tab);
   for (const auto& [command, path, isPopup, counts] : std::initializer_list<Case>{
            {"SCC_FIND_BY_CITATION", "", true, true},
            {"SCC_FIND_BY_CITATION", "/Members/NoteView.aspx", true, true},

@@ -2,7 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include "browser/scc_pdf_request.h"
 #include "core/desktop_failure.h"
+#include "core/offline_error.h"
+#include "platform/files.h"
 #include "support/fake_clock.h"
 #include "support/in_page.h"
 #include "support/played_tab.h"
@@ -203,5 +206,47 @@ TEST_F(WebTab, AsksThePersonForThePageUntilThePageIsLeft) {
   tab->stop();
   tab->reload();
   runUntil([&] { return !parent.sheet() && !tab->isLoading(); });
+  EXPECT_EQ(call(), (Json{{"at", "/"}}));
+}
+
+TEST_F(WebTab, SavesTheOnePdfThatIsAwaited) {
+  const TemporaryFolder transit;
+  const auto isClean = [&] { return std::filesystem::is_empty(transit.path()); };
+  state.tabs.add(tab);
+  web.pages[onSite("/file")] = {.body = "%PDF-1.7 judgement", .type = "application/pdf"};
+  web.pages[onSite("/reader")] = {.body = "%PDF-"};
+  web.pages[onSite("/false")] = {.body = "%PDF", .type = "application/octet-stream"};
+  web.pages[onSite("/large")] = {.body = "%PDF-" + std::string(2000, 'x'), .type = "application/pdf"};
+  open("/");
+  const auto receive = [&](const std::string& script) -> std::string {
+    state.pdf = std::make_shared<SCCPdfRequest>(transit.path(), tab, 1000);
+    inPage(tab->widget(), script);
+    try {
+      const auto file = await(state.pdf->file());
+      return std::string(textOf(readFile(file.path(), 1000)));
+    } catch (const Failure& failure) {
+      return failure.text();
+    }
+  };
+  EXPECT_EQ(receive("location = '/file'"), "%PDF-1.7 judgement");
+  constexpr auto kFromBlob = R"(
+    const link = document.createElement('a');
+    link.href = URL.createObjectURL(new Blob(['%PDF-blob'], {type: 'application/pdf'}));
+    link.download = '../judgement.pdf';
+    link.click();)";
+  EXPECT_EQ(receive(kFromBlob), "%PDF-blob");
+  constexpr auto kReaderCopy = R"(
+    const link = document.createElement('a');
+    link.href = '/reader';
+    link.download = '';
+    link.click();)";
+  EXPECT_EQ(receive(kReaderCopy), kUnsupported);
+  EXPECT_EQ(receive("location = '/false'"), OfflineError::corrupted().text());
+  EXPECT_EQ(receive("location = '/large'"), OfflineError::capacity().text());
+
+  state.pdf = nullptr;
+  inPage(tab->widget(), kFromBlob);
+  inPage(tab->widget(), kReaderCopy);
+  runUntil([&] { return isClean() && !tab->isLoading(); });
   EXPECT_EQ(call(), (Json{{"at", "/"}}));
 }

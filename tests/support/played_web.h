@@ -97,6 +97,7 @@ class PlayedWeb {
     const auto here = Ref<GSocketAddress>::adopt(g_socket_connection_get_local_address(connection, nullptr));
     const auto there =
         Ref<GSocketAddress>::adopt(g_socket_connection_get_remote_address(connection, nullptr));
+    if (!there) return;  // The client has left.
     soup_server_accept_iostream(server_.get(), secured.get(), here.get(), there.get(), nullptr);
   }
 

@@ -1,0 +1,75 @@
+#include "browser/scc_pdf_request.h"
+
+#include <fstream>
+#include <string>
+#include <utility>
+
+#include "browser/scc_site_policy.h"
+#include "core/desktop_failure.h"
+#include "core/offline_error.h"
+
+namespace velmor {
+namespace {
+
+bool beginsAsPdf(const std::filesystem::path& file) {
+  std::string start(5, 0);
+  std::ifstream(file, std::ios::binary).read(start.data(), 5);
+  return start == "%PDF-";
+}
+
+}  // namespace
+
+SCCPdfRequest::~SCCPdfRequest() { giveUp(DesktopFailure::cancelled()); }
+
+bool SCCPdfRequest::take(WebKitDownload* download, const SCCTabs::Tab& from, const SCCTabs::Tab& shown) {
+  if (download_.get() == download) return true;  // Older tabs of the account ask as well.
+  const bool isFromRightTab = from && (from == source || (!truePrintPages && from == shown));
+  if (download_ || file_.settled() || !isFromRightTab) return false;
+  download_ = Ref<WebKitDownload>::keep(download);
+  isRunning_ = true;
+  const TransitFile file(transitFolder_, "velmor-download-scc-");
+  on<gboolean(WebKitDownload*, const char*)>("decide-destination", [this, file](auto&&...) {
+    decideDestination(file);
+    return TRUE;
+  });
+  on<void(WebKitDownload*, guint64)>("received-data", [this](auto* running, auto) {
+    if (webkit_download_get_received_data_length(running) > largest_) giveUp(OfflineError::capacity());
+  });
+  on<void(WebKitDownload*, GError*)>("failed", [this](auto*, GError* error) {
+    isRunning_ = false;
+    giveUp(DesktopFailure::manual(error->message));
+  });
+  on<void(WebKitDownload*)>("finished", [this, file](auto*) { finish(file); });
+  return true;
+}
+
+void SCCPdfRequest::fail(std::exception_ptr failure) {
+  if (!file_.fail(std::move(failure)) || !download_) return;
+  connections_.clear();
+  // Cancelling one that has ended would crash the library.
+  if (isRunning_) webkit_download_cancel(download_.get());
+}
+
+void SCCPdfRequest::decideDestination(const TransitFile& file) {
+  const auto response = SCCSitePolicy::Response::of(webkit_download_get_response(download_.get()));
+  if (SCCSitePolicy::response(response, true) == SCCSitePolicy::Verdict::download) {
+    webkit_download_set_destination(download_.get(), file.path().c_str());
+  } else {
+    giveUp(DesktopFailure::unsupported());
+  }
+}
+
+void SCCPdfRequest::finish(const TransitFile& file) {
+  isRunning_ = false;
+  if (file_.settled()) return;
+  std::error_code unreadable;
+  if (std::filesystem::file_size(file.path(), unreadable) > largest_ && !unreadable) {
+    giveUp(OfflineError::capacity());
+  } else if (unreadable || !beginsAsPdf(file.path())) {
+    giveUp(OfflineError::corrupted());
+  } else {
+    file_.resolve(file);
+  }
+}
+
+}  // namespace velmor

@@ -1,0 +1,67 @@
+#pragma once
+
+#include <webkit/webkit.h>
+
+#include <cstdint>
+#include <filesystem>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "browser/scc_tabs.h"
+#include "content/native_artifact_policy.h"
+#include "core/completion.h"
+#include "core/task.h"
+#include "platform/gobject.h"
+#include "platform/transit_file.h"
+
+namespace velmor {
+
+/// Somebody's wait for the PDF of a judgement, which the site delivers as a download. The download ends with
+/// this object, and nothing of a failed one stays.
+class SCCPdfRequest {
+ public:
+  SCCPdfRequest(std::filesystem::path transitFolder, SCCTabs::Tab from,
+                std::uint64_t largest = NativeArtifactPolicy::kMaximumDocumentBytes)
+      : source(std::move(from)), transitFolder_(std::move(transitFolder)), largest_(largest) {}
+  ~SCCPdfRequest();
+  SCCPdfRequest(const SCCPdfRequest&) = delete;
+
+  /// Where the site makes the PDF. Until it has told the number of its pages, the PDF may also come from
+  /// whatever tab is shown.
+  SCCTabs::Tab source;
+  std::optional<int> truePrintPages;
+
+  /// Whether the download is the awaited one, which this then looks after. The first one is.
+  bool take(WebKitDownload* download, const SCCTabs::Tab& from, const SCCTabs::Tab& shown);
+  /// From now on the download alone decides what comes of the wait.
+  bool hasDownload() const { return static_cast<bool>(download_); }
+
+  /// Ends the wait with a failure of somebody else's.
+  void fail(std::exception_ptr failure);
+  /// The file, which begins as a PDF does and isn't too large. Throws `DesktopFailure` or `OfflineError` with
+  /// a text for the person.
+  Task<TransitFile> file() const { co_return co_await file_.wait(); }
+
+ private:
+  template <class Failure>
+  void giveUp(Failure failure) {
+    fail(std::make_exception_ptr(std::move(failure)));
+  }
+  template <class Signature>
+  void on(const char* signal, std::function<Signature> handler) {
+    connections_.push_back(connectWhile<Signature>(download_.get(), signal, std::move(handler)));
+  }
+  void decideDestination(const TransitFile& file);
+  void finish(const TransitFile& file);
+
+  std::filesystem::path transitFolder_;
+  std::uint64_t largest_;
+  Ref<WebKitDownload> download_;
+  bool isRunning_ = false;
+  std::vector<std::unique_ptr<Connection>> connections_;
+  Completion<TransitFile> file_;
+};
+
+}  // namespace velmor
