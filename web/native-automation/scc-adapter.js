@@ -755,18 +755,21 @@
   const HEADINGS = "h1, h2, h3, h4, h5, h6, [role=heading]";
   const COUNTED = /^(.*\p{L}.*?)\s*[([]?\s*(\d[\d,]*)\s*[)\]]?$/u;
 
+  /** What stands in a line of the tree, without the sign that folds it. */
+  const lineOf = (text) => tidy(text).replace(/^[-+−–▸▾▶▼›]\s+/u, "");
+
   /** What a branch of the tree says itself, without the branches below it. */
   function headOf(branch) {
     const title = branch.querySelector(":scope > summary, :scope > legend");
-    if (title) return tidy(title.textContent);
+    if (title) return lineOf(title.textContent);
     if (branch.getAttribute("aria-label")) return tidy(branch.getAttribute("aria-label"));
     if (branch.matches("ul, ol")) {
       const before = branch.previousElementSibling;
-      return !branch.parentElement.matches("li") && before?.matches(HEADINGS) ? tidy(before.textContent) : "";
+      return !branch.parentElement.matches("li") && before?.matches(HEADINGS) ? lineOf(before.textContent) : "";
     }
     const copy = branch.cloneNode(true);
     copy.querySelectorAll(BRANCHES).forEach((below) => below.remove());
-    return tidy(copy.textContent);
+    return lineOf(copy.textContent);
   }
 
   /** The part of the page that names and counts what a box chooses, and no other box. */
