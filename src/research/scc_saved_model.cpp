@@ -4,6 +4,7 @@
 
 #include "content/share_file_policy.h"
 #include "core/failure.h"
+#include "core/text.h"
 #include "research/capture_record.h"
 #include "research/scc_saved_presentation.h"
 
@@ -18,6 +19,11 @@ constexpr auto kNotOpened = "This saved item could not be opened.";
 constexpr auto kNotRemoved = "This saved item could not be removed.";
 
 const ContentResource& resourceOf(const SavedResource& capture) { return capture.manifest.resource; }
+
+/// A blank title would leave nothing to press.
+std::string titleOf(const ContentResource& resource, const char* untitled = kUntitled) {
+  return trimmed(resource.title.value_or("")).empty() ? untitled : *resource.title;
+}
 
 bool isPdf(const SavedResource& capture) {
   const auto& assets = capture.manifest.assets;
@@ -63,7 +69,7 @@ Task<std::string> SCCSavedModel::textOf(SavedResource capture) {
   const auto& resource = resourceOf(capture);
   auto document = co_await with_.captures.readCapture(resource, account_);
   auto text = co_await onWorker([&, document = std::move(document)] {
-    return SCCSavedPresentation::text(document, resource.title.value_or(kUntitled));
+    return SCCSavedPresentation::text(document, titleOf(resource));
   });
   with_.accounts.ensureCurrent(account_);
   co_return text;
@@ -74,7 +80,7 @@ Task<> SCCSavedModel::preview(SavedResource capture) {
   with_.accounts.ensureCurrent(account_);
   const auto asset = co_await with_.vault.run(
       [&](OfflineVault& vault) { return vault.readableAsset(resource, captures::kDocument); });
-  const auto name = ShareFilePolicy::fileName(resource.title.value_or(kUntitledPdf), ShareFilePolicy::kPdf);
+  const auto name = ShareFilePolicy::fileName(titleOf(resource, kUntitledPdf), ShareFilePolicy::kPdf);
   auto bytes = co_await with_.assets.read(asset);
   co_await with_.files.preview({std::move(bytes), asset.asset.mimeType, name}, account_);
 }
@@ -107,7 +113,7 @@ Row SCCSavedModel::list() {
 
 Row SCCSavedModel::rowOf(const SavedResource& capture) {
   const auto key = resourceOf(capture).storageKey();
-  const auto title = resourceOf(capture).title.value_or(kUntitled);
+  const auto title = titleOf(resourceOf(capture));
   return {.kind = column,
           .id = key,
           .enabled = !leaving_.contains(key),

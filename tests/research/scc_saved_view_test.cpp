@@ -94,6 +94,13 @@ TEST_F(SccSavedViewTest, ListsOpensPreviewsAndRemoves) {
   EXPECT_EQ(model->resources().size(), 2U);
 }
 
+TEST_F(SccSavedViewTest, NamesWhatHasABlankTitle) {
+  await(world.store.saveAutomationCapture({{{"text", "Judgment text"}}, " "}, newUuid(), {}, account()));
+  open();
+  press("SCC capture");
+  shows("SCC capture\n\nJudgment text");
+}
+
 TEST_F(SccSavedViewTest, LetsTheLatestPressWin) {
   saveAll();
   open();
