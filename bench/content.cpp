@@ -7,6 +7,7 @@
 #include "desktop/web_view.h"
 #include "support/pdf.h"
 #include "support/stalls.h"
+#include "support/widgets.h"
 #include "vault/vault_intake.h"
 
 using namespace velmor;
@@ -80,6 +81,29 @@ double memory() {
   return static_cast<double>(resident) * static_cast<double>(sysconf(_SC_PAGESIZE));
 }
 
+/// By how much the memory grows while this lives.
+class MemoryPeak {
+ public:
+  MemoryPeak()
+      : sampler_(g_timeout_add(
+            5,
+            [](gpointer self) -> gboolean {
+              auto& peak = static_cast<MemoryPeak*>(self)->most_;
+              peak = std::max(peak, memory());
+              return G_SOURCE_CONTINUE;
+            },
+            this)) {}
+  ~MemoryPeak() { g_source_remove(sampler_); }
+  MemoryPeak(const MemoryPeak&) = delete;
+
+  double growth() const { return most_ - before_; }
+
+ private:
+  const double before_ = memory();
+  double most_ = before_;
+  const guint sampler_;
+};
+
 class Bench {
  public:
   Bench() : pdf_(pdfOfSize(kSize)), plain_(world_.folder.write("plain.pdf", pdf_)), floor_(plain_) {
@@ -93,24 +117,21 @@ class Bench {
   }
 
   void compareReading() {
-    const auto ours = [this] { return timeReading(world_.page->widget(), address()); };
+    double growth = 0;
+    const auto ours = [&] {
+      const MemoryPeak peak;
+      const double time = timeReading(world_.page->widget(), address());
+      growth = std::max(growth, peak.growth());
+      return time;
+    };
     const auto floor = [this] { return timeReading(floor_.widget(), "plain://page/file"); };
     ours();
-    const double before = memory();
-    double most = before;
-    const guint sampler = g_timeout_add(
-        5,
-        [](gpointer peak) -> gboolean {
-          *static_cast<double*>(peak) = std::max(*static_cast<double*>(peak), memory());
-          return G_SOURCE_CONTINUE;
-        },
-        &most);
+    growth = 0;
     measureStalls("reading", [&] {
       bench::compareTimes("The page reads 128 MiB from a content address, against a plain file", 9, ours,
                           floor, 1.2);
     });
-    g_source_remove(sampler);
-    std::printf("the program's memory grew by %.1f MiB meanwhile (goal 16)\n", (most - before) / 1'048'576);
+    std::printf("the program's memory grew by %.1f MiB meanwhile (goal 16)\n", growth / 1'048'576);
   }
 
   void measureDocuments() {
@@ -147,10 +168,9 @@ class Bench {
       }
       return dialog != nullptr;
     });
-    const auto folder = Ref<GFile>::adopt(g_file_new_for_path(world_.folder.path().c_str()));
-    gtk_file_chooser_set_current_folder(GTK_FILE_CHOOSER(dialog), folder.get(), nullptr);
-    gtk_file_chooser_set_current_name(GTK_FILE_CHOOSER(dialog), "saved.pdf");
-    gtk_dialog_response(GTK_DIALOG(dialog), GTK_RESPONSE_ACCEPT);
+    auto* entry = findWidget(dialog, [](GtkWidget* widget) { return GTK_IS_ENTRY(widget); });
+    gtk_editable_set_text(GTK_EDITABLE(entry), (world_.folder.path() / "saved.pdf").c_str());
+    gtk_widget_activate_default(dialog);
   }
 
   static void measureStalls(const char* what, const std::function<void()>& run) {

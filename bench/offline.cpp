@@ -70,14 +70,15 @@ class PlainClient {
 class Bench : public OfflineJourney {
  public:
   void run() {
-    Stalls stalls;
+    std::chrono::duration<double, std::milli> longest{};
     const auto ours = [&] {
-      stalls.start();
-      return bench::millisecondsOf([&] { saveCase(); });
+      const Stalls stalls;
+      const double time = bench::millisecondsOf([&] { saveCase(); });
+      longest = std::max<decltype(longest)>(longest, stalls.longest());
+      return time;
     };
     bench::compareTimes("Saving a case of 1,000 documents", kRounds, ours, [&] { return floor(); }, 2);
-    std::printf("it stopped drawing for at most %.0f ms (goal 50)\n",
-                std::chrono::duration<double, std::milli>(stalls.longest()).count());
+    std::printf("it stopped drawing for at most %.0f ms (goal 50)\n", longest.count());
   }
 
  private:

@@ -35,14 +35,22 @@ class SavingACase : public Journey {
                          (data.path() / "program").c_str(), sandbox.proxy.c_str(), sandbox.authority.c_str(),
                          isOffline ? "offline" : "online", nullptr));
     error.raise();
-    const auto before = latestRequest();
-    if (!isOffline) runUntil([&] { return latestRequest() > before; }, std::chrono::minutes(1));
-    std::this_thread::sleep_for(std::chrono::milliseconds(random() % 3000));
+    const auto before = latestDownload();
+    const auto enough = std::chrono::steady_clock::now() + std::chrono::seconds(10);  // It may have them all.
+    if (!isOffline)
+      runUntil([&] { return latestDownload() > before || std::chrono::steady_clock::now() > enough; });
+    std::this_thread::sleep_for(std::chrono::milliseconds(random() % 700));
     g_subprocess_send_signal(program.get(), signal);
     runUntil([&] { return !g_subprocess_get_identifier(program.get()); }, std::chrono::minutes(1));
     return std::string(isOffline ? "offline" : "online") + (signal == SIGKILL ? ", killed" : ", quit");
   }
-  double latestRequest() const { return sandbox.ask("GET", "/requests").back().at("time").get<double>(); }
+  double latestDownload() const {
+    double latest = 0;
+    for (const Json& each : sandbox.ask("GET", "/requests"))
+      if (each.at("request").get<std::string>().find("://assets.") != std::string::npos)
+        latest = each.at("time");
+    return latest;
+  }
 
   std::vector<SavedResource> saved() const {
     return await(services().vault.run([](OfflineVault& vault) { return vault.list(); }));
