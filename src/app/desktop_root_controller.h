@@ -10,13 +10,13 @@
 #include <vector>
 
 #include "app/account_page.h"
-#include "desktop/website_data.h"
 #include "auth/auth_service.h"
 #include "auth/authentication_presenter.h"
 #include "auth/authentication_view.h"
 #include "core/clock.h"
 #include "core/notifications.h"
 #include "core/spawn.h"
+#include "desktop/website_data.h"
 #include "updates/native_updates.h"
 
 namespace velmor {

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "desktop/website_data.h"
 #include "auth/session_listener.h"
 #include "core/worker.h"
+#include "desktop/website_data.h"
 #include "identity/remembered_device.h"
 #include "offline/offline_runtime.h"
 #include "research/research_services.h"
