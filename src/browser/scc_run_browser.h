@@ -1,0 +1,52 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "browser/scc_browser_state.h"
+#include "core/json.h"
+#include "core/task.h"
+#include "research/scc_judgment.h"
+
+namespace velmor {
+
+/// The research browser as the research runs use it, so that a test can play it. Every step with a run fails
+/// as `SCCPages` does once the run isn't the bound one any more.
+class SCCRunBrowser {
+ public:
+  /// Gets what the page script tells of its progress; its failure ends the watching, not the work.
+  using Progress = AsyncFunction<void(Json snapshot)>;
+
+  virtual ~SCCRunBrowser() = default;
+
+  /// Binds the run and signs in on the site. Throws `NativeAuthFailure::busy` while somebody else has the
+  /// browser, and `DesktopFailure::manual` when the site wants the person. After a failure nothing is bound.
+  virtual Task<> prepareRun(SCCRun run) = 0;
+  /// Does nothing for a run that isn't bound.
+  virtual void releaseRun(const std::string& id) = 0;
+
+  /// Leads to the results of a search and returns the site's word on them, of which runs read `noResults`.
+  virtual Task<Json> searchOverview(Json request, SCCRun run) = 0;
+  virtual Task<Json> readFacets(SCCRun run) = 0;
+  /// Filters, sorts and reads the results that are shown.
+  virtual Task<Json> extractResults(Json options, SCCRun run, Progress progress) = 0;
+
+  /// Finds a source of saved findings again and shows it; with `verify` its judgement is fetched as well.
+  virtual Task<std::optional<SCCJudgment>> openStoredSource(Json source, std::vector<Json> queries,
+                                                            Json constraints, OfflineAccount account,
+                                                            bool verify) = 0;
+
+  /// Throws `OfflineError::accountChanged`, and `NativeAuthFailure::busy` while the site is being
+  /// disconnected.
+  virtual void show(const OfflineAccount& account, bool activate) = 0;
+  /// `run` is the summary of the run to show, or null.
+  virtual void updateRunStatus(const Json& run, int queued, const OfflineAccount& account) = 0;
+
+  /// Ends whatever holds the browser; its steps fail.
+  virtual void cancel(bool reload) = 0;
+  /// The same, and opens a fresh tab in place of all others. Throws `OfflineError::accountChanged`.
+  virtual void restartForNextSearch(const OfflineAccount& account) = 0;
+};
+
+}  // namespace velmor
