@@ -3,7 +3,7 @@
 from web import Reply, json_reply
 
 
-def routes(server, people, tokens, documents, cases, research):
+def routes(server, people, tokens, documents, cases, research, releases, updates):
     failures, journal = server.failures, server.journal
 
     def add_failure(request):
@@ -44,6 +44,21 @@ def routes(server, people, tokens, documents, cases, research):
         research.sign_in_elsewhere(request.json["login"])
         return Reply(204)
 
+    def offer(request):
+        return json_reply({"releaseId": releases.offer(**request.json)})
+
+    def switch_updates(request):
+        updates.switch(**request.json)
+        return Reply(204)
+
+    def approve(request):
+        updates.approve(request.json)
+        return Reply(204)
+
+    def expire_links():
+        documents.expire_links()
+        releases.expire_links()
+
     def done(action):
         def handler(_):
             action()
@@ -54,7 +69,7 @@ def routes(server, people, tokens, documents, cases, research):
         failures.clear()
         journal.clear()
         people.reset()
-        documents.expire_links()
+        expire_links()
 
     return {
         "GET /health": lambda _: json_reply({"ready": True, "hosts": sorted(server.hosts)}),
@@ -72,7 +87,11 @@ def routes(server, people, tokens, documents, cases, research):
         "POST /codes/expire": done(people.expire_codes),
         "POST /documents/change": change,
         "POST /subscriptions": follow,
-        "POST /links/expire": done(documents.expire_links),
+        "POST /links/expire": done(expire_links),
+        "POST /releases": offer,
+        "GET /updates": lambda _: json_reply(updates.state()),
+        "POST /updates": switch_updates,
+        "POST /updates/approve": approve,
         "GET /research": lambda _: json_reply(research.switches),
         "POST /research": switch_research,
         "POST /research/sessions/end": done(research.end_sessions),

@@ -19,8 +19,10 @@ from hosts.account_api import AccountApi
 from hosts.content_api import ContentApi
 from hosts.research_site import ResearchSite, foreign_host
 from hosts.sign_in_pages import PROVIDER_HOST, SignInPages
+from hosts.update_api import UpdateApi
 from hosts.user_pool import UserPool
 from people import People
+from releases import Releases
 from research.accounts import Accounts
 from research.frame import FOREIGN_HOST
 from server import Server
@@ -45,7 +47,7 @@ def main():
     ready = folder / "sandbox.json"
     ready.unlink(missing_ok=True)
 
-    server = build(folder, arguments)
+    server, releases = build(folder, arguments)
     asked_to_end = threading.Event()
     for number in (signal.SIGTERM, signal.SIGINT):
         signal.signal(number, lambda *_: asked_to_end.set())
@@ -54,6 +56,7 @@ def main():
         "authority": str(server.authority.certificate),
         "certificates": str(server.authority.certificates),
         "process": os.getpid(),
+        "updates": releases.configuration(),
     }, indent=2).encode())
     print(f"The sandbox listens at {server.address}", file=sys.stderr, flush=True)
     while not asked_to_end.is_set() and (arguments.stay or os.getppid() == starter):
@@ -69,22 +72,25 @@ def build(folder, arguments):
     tokens = Tokens(folder / "tokens.key", store.data, settings)
     documents, cases = Documents(store.data), Cases(store.data)
     research = Accounts(store.data, people)
+    releases = Releases(folder, store.data, f"velmor-releases.s3.xx-test-1.{arguments.object_store_domain}")
+    updates = UpdateApi(store.data, tokens, releases)
     hosts = {
-        **build_hosts(settings, people, tokens, documents, cases),
+        **build_hosts(settings, people, tokens, documents, cases, updates),
+        releases.host: updates.object_store(),
         arguments.research_host: ResearchSite(research).routes(),
         FOREIGN_HOST: foreign_host(),
     }
     server = Server(arguments.port, Authority(folder, [*hosts, "localhost"]), store, hosts)
-    server.control = control.routes(server, people, tokens, documents, cases, research)
-    return server
+    server.control = control.routes(server, people, tokens, documents, cases, research, releases, updates)
+    return server, releases
 
 
-def build_hosts(settings, people, tokens, documents, cases):
+def build_hosts(settings, people, tokens, documents, cases, updates):
     pages = SignInPages(settings, people, tokens)
     content = ContentApi(settings, documents, cases, tokens)
     return {
         settings.service_host: service_web.routes(),
-        settings.api_host: {**AccountApi(people, tokens).routes(), **content.routes()},
+        settings.api_host: {**AccountApi(people, tokens).routes(), **content.routes(), **updates.routes()},
         settings.content_host: content_stores.content_host(documents, content.visitors),
         settings.document_store: content_stores.object_store(documents),
         settings.render_store: content_stores.object_store(documents),
@@ -104,6 +110,8 @@ def read_arguments():
     parser.add_argument("--identity-endpoint", default="cognito-idp.{region}.identity.test",
                         help="host of the identity provider's user pools")
     parser.add_argument("--research-host", default="www.research-site.test", help="host of the legal research site")
+    parser.add_argument("--object-store-domain", default="storage.test",
+                        help="public domain of the object store that has the web builds")
     parser.add_argument("--configuration", type=pathlib.Path, default=CONFIGURATION, metavar="FILE",
                         help="the program's MobileConfiguration.json")
     return parser.parse_args()

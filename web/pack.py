@@ -31,7 +31,7 @@ def pack(source, target):
     contents = list(files(target))
     digests = {file["path"]: file["sha256"] for file in contents}
     write(target / "velmor-web-build.json", {
-        "web": {"revision": hashlib.sha256(json.dumps(contents).encode()).hexdigest()},
+        "web": {"revision": hashlib.sha256(json.dumps(contents).encode()).hexdigest()[:40]},
         "supportedNativePlatforms": ["macos"],
         "nativeBridge": {"version": "1.9.0"},
         "computerUse": {"action": "scc.search", "adapterSHA256": digests[ADAPTER]},
