@@ -6,8 +6,8 @@
 #include <thread>
 
 #include "core/desktop_policy.h"
-#include "core/json.h"
 #include "core/offline_error.h"
+#include "core/record_json.h"
 #include "core/spawn.h"
 #include "core/update_failure.h"
 #include "core/update_path.h"
@@ -17,6 +17,7 @@
 #include "updates/mime_type.h"
 #include "updates/update_crypto.h"
 #include "updates/update_limits.h"
+#include "updates/update_records.h"
 #include "updates/web_compatibility.h"
 
 namespace velmor {
@@ -27,18 +28,6 @@ constexpr auto kIndex = "index.html";
 
 void require(bool holds, UpdateFailure::Kind otherwise) {
   if (!holds) throw UpdateFailure(otherwise);
-}
-
-struct UpdateFile {
-  std::string path;
-  std::string sha256;
-  std::uint64_t sizeBytes = 0;
-};
-
-UpdateFile readEntry(const Json& entry) {
-  return {.path = entry.at("path").get<std::string>(),
-          .sha256 = entry.at("sha256").get<std::string>(),
-          .sizeBytes = entry.at("sizeBytes").get<std::uint64_t>()};
 }
 
 /// The files that the build's list names, each under a safe path that no other entry shares.
@@ -52,7 +41,7 @@ std::vector<UpdateFile> readList(const std::filesystem::path& root) {
   std::vector<UpdateFile> files;
   std::set<std::string> keys;
   for (const Json& entry : entries) {
-    files.push_back(readEntry(entry));
+    files.push_back(fromJson<UpdateFile>(entry));
     UpdatePath::validate(files.back().path);
     require(keys.insert(UpdatePath::comparisonKey(files.back().path)).second,
             UpdateFailure::Kind::unsafePath);
@@ -63,7 +52,8 @@ std::vector<UpdateFile> readList(const std::filesystem::path& root) {
 
 void checkFile(const std::filesystem::path& root, const UpdateFile& listed) {
   const auto file = canonical(root / listed.path);
-  require(*file.lexically_relative(root).begin() != ".." && file_size(file) == listed.sizeBytes &&
+  require(*file.lexically_relative(root).begin() != ".." &&
+              static_cast<std::int64_t>(file_size(file)) == listed.sizeBytes &&
               hex(UpdateCrypto::sha256(file, UpdateLimits::kMaximumFileBytes)) == listed.sha256,
           UpdateFailure::Kind::corruptArchive);
 }
