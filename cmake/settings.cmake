@@ -5,6 +5,8 @@ set(VELMOR_SERVICE_DOMAIN "velmor.test" CACHE STRING "Domain below which the ser
 set(VELMOR_DOCUMENT_STORE "documents.storage.test" CACHE STRING
   "Host that keeps the documents of cases; MobileConfiguration.json must list it too")
 set(VELMOR_RENDER_STORE "renders.storage.test" CACHE STRING "The same for documents that the service has rendered")
+set(VELMOR_OBJECT_STORE_DOMAIN "storage.test" CACHE STRING
+  "Domain of the object store; the archives of web builds lie at BUCKET.s3.REGION and this domain")
 set(VELMOR_RESEARCH_HOST "www.research-site.test" CACHE STRING "Host of the outside legal research website")
 set(VELMOR_WEBSITE_HOST "www.velmor.test" CACHE STRING "Host of the service's public website, with its legal pages")
 set(VELMOR_SUBSCRIPTIONS_PAGE "https://apps.apple.test/account/subscriptions" CACHE STRING

@@ -29,6 +29,9 @@ struct UpdateConfiguration {
   void validate() const;
   /// Names the public key in catalogs and receipts; none without a key that can be used.
   std::optional<std::string> keyId() const;
+
+  /// Whether these can be the names of capabilities: few, plain, and none twice.
+  static bool areCapabilities(const std::vector<std::string>& names);
 };
 
 }  // namespace velmor
