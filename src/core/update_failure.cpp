@@ -54,6 +54,17 @@ std::optional<UpdateFailure> UpdateFailure::fromName(std::string_view name) {
   return std::nullopt;
 }
 
+std::optional<UpdateFailure::Kind> UpdateFailure::kindOf(const std::exception_ptr& failure) {
+  if (!failure) return std::nullopt;
+  try {
+    std::rethrow_exception(failure);
+  } catch (const UpdateFailure& known) {
+    return known.kind();
+  } catch (...) {
+    return std::nullopt;
+  }
+}
+
 std::string_view UpdateFailure::name() const { return rowOf(kind_).name; }
 
 }  // namespace velmor

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <exception>
 #include <optional>
 #include <string_view>
 
@@ -39,6 +40,9 @@ class UpdateFailure : public Failure {
 
   /// The kind with exactly this name, or none.
   static std::optional<UpdateFailure> fromName(std::string_view name);
+
+  /// The kind of a failure that is one of these; none for any other, and for no failure.
+  static std::optional<Kind> kindOf(const std::exception_ptr& failure);
 
   Kind kind() const { return kind_; }
   std::string_view name() const;

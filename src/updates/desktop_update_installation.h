@@ -1,9 +1,11 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 
 #include "core/json.h"
 #include "core/turns.h"
+#include "updates/device_key.h"
 #include "updates/update_installation.h"
 #include "updates/update_keychain.h"
 
@@ -26,6 +28,16 @@ class DesktopUpdateInstallation : public UpdateInstallationProvider {
   Task<Json> enrollmentRecord();
 
  private:
+  // These run within a turn of whoever calls them.
+  Task<DeviceKey> key();
+  Task<std::optional<UpdateInstallationIdentity>> fittingIdentity(const DeviceKey& key);
+  Task<UpdateInstallationIdentity> identityOf(const DeviceKey& key);
+  Task<> save(UpdateInstallationIdentity identity);
+  Task<std::int64_t> nextCounter();
+
+  Task<Bytes> proof(std::string keyId, Digest digest, bool withPublicKey);
+  Task<> change(std::function<void(UpdateInstallationIdentity&)> change);
+
   UpdateKeychain keychain_;
   Turns turns_;
 };
