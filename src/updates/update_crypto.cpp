@@ -91,4 +91,17 @@ void UpdateCrypto::verifySignature(const Digest& digest, std::string_view signat
   if (!valid) throw UpdateFailure(UpdateFailure::Kind::signature);
 }
 
+Digest UpdateCrypto::proofDigest(std::string_view purpose, std::string_view installationId,
+                                 std::string_view challengeId, std::string_view challenge,
+                                 std::string_view payload) {
+  Sha256 digest;
+  for (const auto line :
+       {std::string_view("velmor-updates-v1"), purpose, installationId, challengeId, challenge}) {
+    digest.add(viewOf(line));
+    digest.add(viewOf("\n"));
+  }
+  digest.add(velmor::sha256(viewOf(payload)));
+  return digest.finish();
+}
+
 }  // namespace velmor

@@ -29,6 +29,11 @@ std::string keyId(std::string_view publicKeyPEM);
 /// Throws `UpdateFailure::signature` unless the key signed what has this digest.
 void verifySignature(const Digest& digest, std::string_view signatureBase64, const PublicKey& key);
 
+/// What the installation's key signs in each request: its purpose, the installation, the challenge's id and
+/// text, and exactly these bytes.
+Digest proofDigest(std::string_view purpose, std::string_view installationId, std::string_view challengeId,
+                   std::string_view challenge, std::string_view payload);
+
 struct VerifiedCatalog {
   UpdateCatalog catalog;
   /// The hexadecimal digest of the signed bytes, by which two catalogs of one sequence are told apart.

@@ -10,6 +10,7 @@
 #include "core/json.h"
 #include "core/turns.h"
 #include "platform/bounded_download.h"
+#include "platform/http.h"
 #include "updates/update_configuration.h"
 #include "updates/update_installation.h"
 #include "updates/update_records.h"
@@ -67,7 +68,33 @@ class UpdateHTTP {
   /// tried once. Let it run as lasting work.
   Task<> removeInstallation(UpdateRemovalContext context);
 
+  /// The same while the session goes on. Throws when the service refuses, and then changes nothing.
+  Task<> unregister(UpdateAuthorization authorization);
+
  private:
+  struct Call {
+    const char* operation;
+    /// Otherwise it is made with the given token, whoever is signed in now.
+    bool live = true;
+    std::int64_t maximumBytes = 65'536;
+    bool mayCreate = false;
+  };
+  struct Answer;
+
+  Task<Json> post(Call call, Json body, UpdateAuthorization authorization);
+  Task<Answer> ask(Call call, Json body, UpdateAuthorization authorization);
+  Task<std::string> currentToken(UpdateAuthorization authorization);
+  Task<Answer> fetch(HttpRequest request, std::int64_t maximumBytes, Clock::Duration longest);
+
+  // These run within a turn of whoever calls them.
+  Task<Json> proved(std::string purpose, Call call, Json fields, UpdateInstallationIdentity identity,
+                    UpdateAuthorization authorization);
+  Task<UpdateInstallationIdentity> registerInstallation(UpdateAuthorization authorization,
+                                                        std::int64_t nativeBuild);
+  void forgetRegistration();
+
+  Task<Json> signedPost(std::string purpose, Call call, Json fields, UpdateAuthorization authorization);
+
   UpdateConfiguration configuration_;
   Collaborators with_;
   /// None until the service has accepted this installation, in every process anew.
