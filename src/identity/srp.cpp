@@ -2,7 +2,6 @@
 
 #include <openssl/crypto.h>
 #include <openssl/evp.h>
-#include <openssl/hmac.h>
 
 #include <array>
 #include <cstdio>
@@ -63,12 +62,7 @@ Secret hash(const Parts&... parts) {
   return secret(all.finish());
 }
 
-Secret authenticated(ByteView key, ByteView message) {
-  Digest code;
-  requireCrypto(HMAC(EVP_sha256(), key.data(), static_cast<int>(key.size()), message.data(), message.size(),
-                     code.data(), nullptr) != nullptr);
-  return secret(code);
-}
+Secret authenticated(ByteView key, ByteView message) { return secret(hmacSha256(key, message)); }
 
 struct Group {
   Number prime{BN_get_rfc3526_prime_3072(nullptr)};

@@ -2,6 +2,7 @@
 
 #include <openssl/crypto.h>
 #include <openssl/evp.h>
+#include <openssl/hmac.h>
 #include <openssl/rand.h>
 
 #include <algorithm>
@@ -33,6 +34,13 @@ Digest sha256(ByteView bytes) {
   Sha256 hash;
   hash.add(bytes);
   return hash.finish();
+}
+
+Digest hmacSha256(ByteView key, ByteView message) {
+  Digest code;
+  requireCrypto(HMAC(EVP_sha256(), key.data(), static_cast<int>(key.size()), message.data(), message.size(),
+                     code.data(), nullptr) != nullptr);
+  return code;
 }
 
 std::string hex(ByteView bytes) {

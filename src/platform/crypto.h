@@ -33,6 +33,7 @@ class Sha256 {
 };
 
 Digest sha256(ByteView bytes);
+Digest hmacSha256(ByteView key, ByteView message);
 /// Two lower-case hexadecimal digits a byte.
 std::string hex(ByteView bytes);
 /// The lower-case hexadecimal SHA-256 of a text's UTF-8 bytes.

@@ -3,7 +3,10 @@
 #include <utility>
 
 #include "core/identifiers.h"
+#include "core/notifications.h"
 #include "platform/files.h"
+#include "updates/update_launch_policy.h"
+#include "updates/update_log.h"
 
 namespace velmor {
 namespace {
@@ -37,18 +40,94 @@ std::filesystem::path NativeUpdates::launchURL(std::filesystem::path embedded, s
     embeddedRelease_ = archive && isSha256Hex(*archive)
                            ? *archive
                            : releaseOf(readRecord(embedded / "velmor-web-build.json"));
-    selected_ = std::move(embedded);
+    embedded_ = std::move(embedded);
+    selected_ = embedded_;
   }
   return *selected_;
 }
 
+Task<std::shared_ptr<const WebBuild>> NativeUpdates::webBuild(NativeAuthSessionFence::Authorization session) {
+  if (!std::exchange(chosen_, true)) co_await choose();
+  while (selected_ != embedded_) {
+    const auto build = co_await outcome(releaseBuild(selected_->filename()));
+    co_await stopIfCancelled();
+    if (build.succeeded()) {
+      // First, or the page would confirm its start with the nonce of an earlier one.
+      co_await recordLaunchAttempt(session.ownerId, session.generation);
+      co_return build.value();
+    }
+    if (isOnTrial()) {
+      co_await rollBack();
+    } else {
+      select({});
+    }
+  }
+  co_return co_await WebBuild::verify(embedded_);
+}
+
+Task<> NativeUpdates::choose() {
+  // Without a state nothing was ever fetched, and the keyring may rest.
+  if (!delivery_ || !delivery_->ledger.exists()) co_return;
+  if (!(co_await outcome(delivery_->ledger.open(nativeBuild_))).succeeded()) co_return;
+  if (const auto staged = delivery_->ledger.state().staged) co_await tryStaged(*staged);
+  select(delivery_->ledger.state().active);
+}
+
+/// If this cannot be saved, the release before it runs, and the next launch tries again.
+Task<> NativeUpdates::tryStaged(std::string releaseId) {
+  const auto build = co_await outcome(releaseBuild(releaseId));
+  co_await stopIfCancelled();
+  const bool isSound = build.succeeded();
+  co_await outcome(delivery_->ledger.change([=, this](UpdatePersistentState& state) {
+    if (isSound) {
+      UpdateLaunchPolicy::activate(state, releaseId, nativeBuild_);
+    } else {
+      // Not blocked: the next check fetches it again.
+      state.staged.reset();
+      state.stagedBinding.reset();
+    }
+  }));
+}
+
+/// Its files are compared with the list that was signed.
+Task<std::shared_ptr<const WebBuild>> NativeUpdates::releaseBuild(std::string releaseId) {
+  const auto root = co_await delivery_->ledger.run(
+      [releaseId, build = buildNumber(nativeBuild_), configuration = delivery_->configuration](
+          const UpdateStore& store) { return store.trustedRelease(releaseId, build, configuration); });
+  co_return co_await WebBuild::verify(root);
+}
+
+void NativeUpdates::select(const std::optional<std::string>& releaseId) {
+  selected_ = releaseId ? delivery_->ledger.releaseFolder(*releaseId) : embedded_;
+  setState(settledState());
+}
+
 Json NativeUpdates::status() const {
-  return {{"version", 1},
-          {"enabled", false},
-          {"nativeBuild", nativeBuild_},
-          {"embeddedRelease", embeddedRelease_},
-          {"activeRelease", embeddedRelease_},
-          {"state", "embedded"}};
+  Json status = {{"version", 1},
+                 {"enabled", delivery_.has_value()},
+                 {"nativeBuild", nativeBuild_},
+                 {"embeddedRelease", embeddedRelease_},
+                 {"activeRelease",
+                  selected_ == embedded_ || !selected_ ? embeddedRelease_ : selected_->filename().string()},
+                 {"state", stateName_}};
+  if (!delivery_) return status;
+  const auto& state = delivery_->ledger.state();
+  if (state.staged) status["stagedRelease"] = *state.staged;
+  if (state.pending) status["launchNonce"] = state.pending->nonce;
+  if (state.lastFailure) status["reason"] = *state.lastFailure;
+  return status;
+}
+
+/// While nothing is going on.
+const char* NativeUpdates::settledState() const {
+  if (delivery_->ledger.state().staged) return "staged";
+  return selected_ != embedded_ && !isOnTrial() ? "current" : "embedded";
+}
+
+void NativeUpdates::setState(const char* name) {
+  stateName_ = name;
+  logUpdateState(status());
+  notify(UpdateStatusChanged{status()});
 }
 
 }  // namespace velmor

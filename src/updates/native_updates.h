@@ -1,12 +1,18 @@
 #pragma once
 
 #include <filesystem>
+#include <memory>
 #include <optional>
 #include <string>
 
+#include "auth/session_fence.h"
 #include "core/json.h"
+#include "core/native_runtime.h"
 #include "core/spawn.h"
 #include "platform/resources.h"
+#include "updates/update_http.h"
+#include "updates/update_ledger.h"
+#include "updates/web_build.h"
 
 namespace velmor {
 
@@ -17,35 +23,106 @@ struct UpdateStatusChanged {
 /// The web build in use did not start; the page must be built anew from the one chosen instead.
 struct UpdateRollbackRequired {};
 
-/// Decides which web build the main page runs. Nothing fetches newer builds yet, so it is the one inside the
-/// application, and no check ever runs. Main loop only.
+/// Decides which web build the main page runs, and finds newer ones. The first page of a process tries the
+/// release that a check has staged. A page that confirms its start makes its release good; any other gives
+/// way to the last good one, or to the build inside the application. Main loop only; lives as long as its
+/// tasks.
 class NativeUpdates {
  public:
-  /// `buildRecord` is written by the release tools and may be missing.
-  explicit NativeUpdates(std::filesystem::path buildRecord = resource("NativeBuildRecord.json"))
-      : buildRecord_(std::move(buildRecord)) {}
+  /// What brings newer builds. Without it only the build inside the application runs, and no check.
+  struct Delivery {
+    UpdateConfiguration configuration;
+    UpdateHTTP& http;
+    UpdateLedger& ledger;
+    UpdateInstallationProvider& installation;
+    UpdateRemovalContextStore& removalContexts;
+    /// The items that updates keep, for work that nobody asked for.
+    UpdateKeychain keychain;
+    /// Lets the person unlock the keyring.
+    AsyncFunction<void()> unlockKeyring;
+    const NativeAuthSessionFence& fence;
+    const NativeRuntime& runtime;
+    Clock& clock;
+  };
 
-  /// The root of the web build to serve. The first call of the process fixes the answer.
+  /// `buildRecord` is written by the release tools and may be missing.
+  explicit NativeUpdates(std::filesystem::path buildRecord = resource("NativeBuildRecord.json"),
+                         std::optional<Delivery> delivery = {})
+      : buildRecord_(std::move(buildRecord)), delivery_(std::move(delivery)) {}
+
+  // Which build runs: native_updates.cpp.
+
+  /// Names the web build inside the application, once in every process, and gives the root in use.
   std::filesystem::path launchURL(std::filesystem::path embedded, std::string nativeBuild);
   /// None before the first `launchURL`.
   const std::optional<std::filesystem::path>& currentWebRoot() const { return selected_; }
+  /// The checked build for a new page of this session. Fails only when the one inside the application is
+  /// damaged.
+  Task<std::shared_ptr<const WebBuild>> webBuild(NativeAuthSessionFence::Authorization session);
   /// What the page and the settings window are told.
   Json status() const;
 
-  /// A check for newer builds runs only in front and with a network.
-  void setForeground(bool active) { foreground_ = active; }
-  void setNetworkAvailable(bool available) { networkAvailable_ = available; }
-  void cancelCheck() { check_.cancel(); }
-  void sessionEnded() { cancelCheck(); }
+  // How a new release proves itself: native_updates_launch.cpp.
+
+  /// The page has started. Throws `staleNonce` unless the nonce is that of the latest page.
+  Task<> confirmLaunch(std::string nonce);
+  /// The page does not stay up. Whether that takes its release back, because nobody has confirmed it yet.
+  bool pageFailed();
+
+  // Finding newer ones: native_updates_check.cpp.
+
+  /// Runs a check, or joins the one that runs, and gives the status afterwards; never fails. Checks need the
+  /// program in front, a page that is ready, a network, and half a minute between them. Only one that is not
+  /// `automatic` may bring up the keyring's prompt.
+  Task<Json> checkForUpdate(std::optional<NativeAuthSessionFence::Authorization> caller, bool automatic);
+  void setForeground(bool active);
+  void setNetworkAvailable(bool available);
+  void cancelCheck();
+  void sessionEnded(const std::optional<std::string>& ownerId, std::int64_t generation);
 
  private:
+  Task<> choose();
+  Task<> tryStaged(std::string releaseId);
+  Task<std::shared_ptr<const WebBuild>> releaseBuild(std::string releaseId);
+  /// None: the build inside the application.
+  void select(const std::optional<std::string>& releaseId);
+  const char* settledState() const;
+  void setState(const char* name);
+
+  bool isOnTrial() const;
+  Task<> recordLaunchAttempt(std::string ownerId, std::int64_t generation);
+  Task<> watchHealth();
+  void countForeground();
+  Task<> rollBack();
+  Task<> uploadEvents();
+
+  struct Check {
+    /// What `cancelCheck` cancels, and all of it with its bookkeeping.
+    Running<> search, whole;
+  };
+  bool mayCheck() const;
+  std::optional<Check> startCheck(std::optional<NativeAuthSessionFence::Authorization> caller);
+  Task<> search(std::optional<NativeAuthSessionFence::Authorization> caller);
+  Task<> finish(Running<> search);
+  void checkUnasked();
+
   std::filesystem::path buildRecord_;
+  std::optional<Delivery> delivery_;
   std::string nativeBuild_ = "0";
   std::string embeddedRelease_ = "embedded";
+  std::filesystem::path embedded_;
   std::optional<std::filesystem::path> selected_;
+  bool chosen_ = false;
+  std::string stateName_ = "embedded";
+
   bool foreground_ = true;
   bool networkAvailable_ = false;
-  Running<> check_;
+  std::optional<Check> check_;
+  std::optional<Clock::Instant> lastCheck_;
+
+  Held<> healthWatch_;
+  Clock::Duration healthElapsed_{};
+  Clock::Instant lastHealthTick_;
 };
 
 }  // namespace velmor

@@ -1,0 +1,123 @@
+#include <utility>
+
+#include "core/identifiers.h"
+#include "core/update_failure.h"
+#include "updates/native_updates.h"
+#include "updates/update_check.h"
+
+namespace velmor {
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr auto kSpacing = 30s;
+
+/// What the status tells of a failed check.
+std::string reasonFor(const std::exception_ptr& failure) {
+  try {
+    std::rethrow_exception(failure);
+  } catch (const UpdateFailure& known) {
+    return std::string(known.name());
+  } catch (const Cancelled&) {
+    return "cancelled";
+  } catch (...) {
+    return "transient";
+  }
+}
+
+}  // namespace
+
+Task<Json> NativeUpdates::checkForUpdate(std::optional<NativeAuthSessionFence::Authorization> caller,
+                                         bool automatic) {
+  const bool isStale = !automatic && caller && delivery_ && !delivery_->fence.isCurrent(*caller);
+  if (isStale || !mayCheck()) co_return status();
+  if (!automatic) co_await outcome(delivery_->unlockKeyring());
+  if (automatic) caller.reset();
+  bool joinedCancelled = true;
+  while (joinedCancelled) {
+    const auto check = startCheck(caller);
+    if (!check) break;
+    joinedCancelled = check->search.cancelled();
+    co_await check->whole;
+  }
+  co_return status();
+}
+
+bool NativeUpdates::mayCheck() const {
+  return delivery_ && networkAvailable_ && foreground_ && delivery_->runtime.isReady();
+}
+
+std::optional<NativeUpdates::Check> NativeUpdates::startCheck(
+    std::optional<NativeAuthSessionFence::Authorization> caller) {
+  if (check_) return check_;
+  const auto now = delivery_->clock.now();
+  if (!mayCheck() || (lastCheck_ && now - *lastCheck_ < kSpacing)) return std::nullopt;
+  lastCheck_ = now;
+  const auto searching = spawn([this, caller]() -> Task<> { co_await search(caller); });
+  check_ = {.search = searching,
+            .whole = spawn([this, searching]() -> Task<> { co_await finish(searching); })};
+  return check_;
+}
+
+Task<> NativeUpdates::search(std::optional<NativeAuthSessionFence::Authorization> caller) {
+  const auto opened = co_await outcome(delivery_->ledger.open(nativeBuild_));
+  co_await stopIfCancelled();
+  // A keyring that gave no answer may give one as soon as the person has unlocked it.
+  if (!opened.succeeded()) lastCheck_.reset();
+  opened.value();
+
+  const auto active = selected_ != embedded_ ? selected_->filename().string() : embeddedRelease_;
+  UpdateCheck check({.configuration = delivery_->configuration,
+                     .http = delivery_->http,
+                     .ledger = delivery_->ledger,
+                     .keychain = delivery_->keychain,
+                     .clock = delivery_->clock,
+                     .onState = [this](const char* name) { setState(name); }},
+                    nativeBuild_, isSha256Hex(active) ? std::optional(active) : std::nullopt);
+  co_await check.run(std::move(caller));
+}
+
+/// Not cancelled with the search, because the outcome is to be told all the same.
+Task<> NativeUpdates::finish(Running<> search) {
+  const auto result = co_await outcome([](Running<> task) -> Task<> { co_await task.toEnd(); }(search));
+  const auto reason = result.succeeded() ? std::nullopt : std::optional(reasonFor(result.failure()));
+  if (delivery_->ledger.state().lastFailure != reason) {
+    co_await delivery_->ledger.changeAnyway(
+        [reason](UpdatePersistentState& state) { state.lastFailure = reason; });
+  }
+  check_.reset();
+  setState(reason ? "available" : settledState());
+}
+
+void NativeUpdates::cancelCheck() {
+  if (check_) check_->search.cancel();
+  lastCheck_.reset();
+}
+
+void NativeUpdates::sessionEnded(const std::optional<std::string>& ownerId, std::int64_t generation) {
+  cancelCheck();
+  // No page runs that could confirm its start; the next one has the whole time again.
+  healthWatch_.cancel();
+  if (!delivery_) return;
+  if (auto context = delivery_->removalContexts.take(ownerId, generation)) {
+    spawnLasting([&http = delivery_->http, context = std::move(*context)]() -> Task<> {
+      co_await http.removeInstallation(context);
+    });
+  }
+}
+
+void NativeUpdates::setForeground(bool active) {
+  if (delivery_) countForeground();
+  foreground_ = active;
+  if (active) checkUnasked();
+}
+
+void NativeUpdates::setNetworkAvailable(bool available) {
+  if (std::exchange(networkAvailable_, available) != available && available) checkUnasked();
+}
+
+void NativeUpdates::checkUnasked() {
+  if (delivery_) spawn([this]() -> Task<> { co_await checkForUpdate({}, true); });
+}
+
+}  // namespace velmor
