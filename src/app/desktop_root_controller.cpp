@@ -96,9 +96,11 @@ Task<> DesktopRootController::show(bool force) {
 }
 
 Task<> DesktopRootController::showPage(NativeAuthSessionFence::Authorization authorization) {
-  const auto root = with_.updates.launchURL(resource("Web"), std::string(build::kNumber));
+  with_.updates.launchURL(resource("Web"), std::string(build::kNumber));
   const auto build =
-      spawn([root]() -> Task<std::shared_ptr<const WebBuild>> { co_return co_await WebBuild::verify(root); });
+      spawn([&updates = with_.updates, authorization]() -> Task<std::shared_ptr<const WebBuild>> {
+        co_return co_await updates.webBuild(authorization);
+      });
   auto page = std::make_unique<AccountPage>(
       AccountPage::Setup{.bridge = {with_.fence, with_.accounts, with_.vault, with_.connections,
                                     with_.plugins, with_.runtime, with_.host},
@@ -148,6 +150,11 @@ void DesktopRootController::pageCrashed() {
   crashes_.push_back(now);
   if (crashes_.size() < kCrashes) {
     showCurrentSession(true);
+    return;
+  }
+  if (with_.updates.pageFailed()) {
+    // Another build takes its place.
+    crashes_.clear();
     return;
   }
   // Not from within the signal of the view that this takes down.

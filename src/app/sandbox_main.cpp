@@ -4,7 +4,7 @@
 #include <system_error>
 
 #include "app/desktop_app.h"
-#include "core/json.h"
+#include "core/record_json.h"
 #include "platform/files.h"
 
 namespace {
@@ -47,6 +47,9 @@ velmor::Surroundings sandbox(const std::filesystem::path& folder) {
           .web = {.proxy = proxy, .certificates = places.at("certificates").get<std::string>()},
           .googleInBrowser = false,
           .networkState = [folder] { return std::make_unique<SwitchedNetwork>(folder); },
+          .updates = [section = places.at(
+                          "updates")] { return velmor::fromJson<velmor::UpdateConfiguration>(section); },
+          .manualUpdates = true,
           .openOutside =
               [](const std::string& url) {
                 std::printf("Opened outside: %s\n", url.c_str());

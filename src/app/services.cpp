@@ -24,6 +24,20 @@ Services::Services(const Surroundings& surroundings, PageHost& host)
       websiteData(preferences, surroundings.dataFolder / "profiles", surroundings.web),
       signInWindow(surroundings.web),
       signInBrowser(surroundings.openOutside),
+      webBuilds({.configuration = surroundings.updates,
+                 .folder = surroundings.dataFolder / "VelmorDesktopUpdates-v1",
+                 .transitFolder = transitFolder,
+                 .keyringLabel = surroundings.keyringLabel,
+                 .http = http,
+                 .authorization = [this](bool forceRefresh) -> Task<UpdateAuthorization> {
+                   const auto session = co_await auth.getSession(forceRefresh);
+                   co_return {.ownerId = session.principal ? session.principal->userId : "",
+                              .generation = session.generation,
+                              .idToken = session.idToken.value_or("")};
+                 },
+                 .fence = fence,
+                 .runtime = runtime,
+                 .clock = clock}),
       identityProvider(
           http, principalKeys,
           {.google = surroundings.googleInBrowser ? static_cast<WebSignIn&>(signInBrowser) : signInWindow,

@@ -26,7 +26,7 @@
 #include "platform/sleep.h"
 #include "research/research_services.h"
 #include "speech/speech.h"
-#include "updates/native_updates.h"
+#include "updates/update_services.h"
 #include "vault/offline_vault.h"
 
 namespace velmor {
@@ -56,7 +56,8 @@ struct Services {
   WebSignInWindow signInWindow;
   BrowserSignIn signInBrowser;
 
-  NativeUpdates updates;
+  UpdateServices webBuilds;
+  NativeUpdates& updates = webBuilds.updates;
   SessionFollowers followers{{.updates = updates,
                               .vault = vault,
                               .accounts = accounts,

@@ -30,7 +30,9 @@ class SessionFollowers : public SessionListener {
   explicit SessionFollowers(const Collaborators& with) : with_(with) {}
 
   void signInBegan() override { with_.updates.cancelCheck(); }
-  void sessionEnded(std::optional<std::string>, std::int64_t) override { with_.updates.sessionEnded(); }
+  void sessionEnded(std::optional<std::string> ownerId, std::int64_t generation) override {
+    with_.updates.sessionEnded(ownerId, generation);
+  }
   Task<> removeAccount(std::string digest) override {
     // A download that still writes would bring files back.
     co_await outcome(with_.offline.reconcileAccount());

@@ -8,6 +8,7 @@
 #include "desktop/web_route.h"
 #include "platform/http.h"
 #include "platform/network_state.h"
+#include "updates/update_configuration.h"
 
 namespace velmor {
 
@@ -22,6 +23,10 @@ struct Surroundings {
   /// Google refuses views inside other programs; the page that stands in for it does not.
   bool googleInBrowser = true;
   std::function<std::unique_ptr<NetworkState>()> networkState;
+  /// Whose newer web builds the program follows; the product asks its configuration.
+  std::function<UpdateConfiguration()> updates = UpdateConfiguration::load;
+  /// Whether the person can look for them, and export the request to approve this installation.
+  bool manualUpdates = false;
   /// Hands an address to the program that the desktop has for it; whether there is one.
   std::function<bool(const std::string& url)> openOutside;
 };

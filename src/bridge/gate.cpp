@@ -30,7 +30,7 @@ const std::unordered_map<std::string_view, Plugin>& plugins() {
       {"VelmorRuntime",
        {{"initialize", "setReady", "drainLinks", "openExternal", "openIntegration", "cancelIntegration",
          "openAccount", "billingAvailability", "openBillingWebsite"}}},
-      {"VelmorUpdates", {{"status"}, false}},
+      {"VelmorUpdates", {{"status", "confirmLaunch"}, false}},
       {"VelmorOffline",
        {{"initialize", "list", "status", "save", "saveGroup", "removeGroup", "synchronizeSubscriptions",
          "setAutomatic", "cancel", "retry", "waitForJob", "removeReference", "addReference", "setBudget",

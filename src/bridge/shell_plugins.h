@@ -21,7 +21,7 @@ void addDevicePlugins(Plugins& plugins, DesktopPreferences& preferences, const N
 void addAuthPlugin(Plugins& plugins, NativeAuthService& auth, NativeAuthenticationPresenter& presenter,
                    NativeRuntime& runtime, PageHost& host);
 /// `VelmorUpdates`.
-void addUpdatesPlugin(Plugins& plugins, const NativeUpdates& updates);
+void addUpdatesPlugin(Plugins& plugins, NativeUpdates& updates);
 /// `VelmorSpeech`.
 void addSpeechPlugin(Plugins& plugins, NativeSpeechService& speech);
 

@@ -49,7 +49,7 @@ TEST_F(Page, GetsAnswersAndFailuresInTheirForm) {
   EXPECT_EQ(world.call("VelmorArtifacts", "prime", "{fail: 'foreign'}"),
             "Error: The native operation could not complete.");
   EXPECT_EQ(world.call("VelmorFiles", "share"), "Error: This operation is unavailable in this app.");
-  EXPECT_EQ(world.call("VelmorUpdates", "confirmLaunch"), "Error: Unauthorized native request");
+  EXPECT_EQ(world.call("VelmorUpdates", "checkForUpdate"), "Error: Unauthorized native request");
   EXPECT_EQ(world.call("VelmorArtifacts", "prime", "null"), "Error: Unauthorized native request");
 }
 

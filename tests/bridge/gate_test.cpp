@@ -26,7 +26,7 @@ TEST(Gate, AllowsWhatTheListNamesAndNothingElse) {
       {"velmorRuntime", "initialize", false},
       {"VelmorUpdates", "status", true},
       {"VelmorUpdates", "checkForUpdate", false},
-      {"VelmorUpdates", "confirmLaunch", false},
+      {"VelmorUpdates", "confirmLaunch", true},
       {"VelmorUpdates", "addListener", false},
       {"VelmorAutomation", "pauseRun", true},
       {"VelmorAutomation", "addListener", false},

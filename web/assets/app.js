@@ -56,8 +56,16 @@ function follow({ path }) {
   go(url.pathname === "/callback" ? url.searchParams.get("returnPath") ?? "/ask" : path);
 }
 
+/** Tells the program that this web build works; it takes back one that does not say so. */
+async function confirmLaunch() {
+  await new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn)));
+  const { launchNonce } = await call("VelmorUpdates", "status");
+  if (launchNonce) await call("VelmorUpdates", "confirmLaunch", { nativeLaunchNonce: launchNonce });
+}
+
 // Links wait in the program until the page says that it can take them; later ones come as events.
 listen("VelmorRuntime", "deepLink", follow);
 await call("VelmorRuntime", "initialize");
 const { links } = await call("VelmorRuntime", "setReady", { ready: true });
 if (links.length > 0) follow(links.at(-1));
+await confirmLaunch();
