@@ -17,6 +17,9 @@ def routes(server, people, tokens, documents, cases, research, releases, updates
         people.add(**request.json)
         return Reply(204)
 
+    def issue_tokens(request):
+        return json_reply(tokens.begin(people.find(request.json["email"])))
+
     def configure_pool(request):
         tokens.configure(**request.json)
         return Reply(204)
@@ -82,6 +85,7 @@ def routes(server, people, tokens, documents, cases, research, releases, updates
         "GET /mailbox": lambda request: json_reply(people.mailbox(request.query.get("to"))),
         "POST /users": add_user,
         "POST /users/erase": erase,
+        "POST /tokens": issue_tokens,
         "POST /pool": configure_pool,
         "POST /sessions/end": done(tokens.end_all),
         "POST /codes/expire": done(people.expire_codes),

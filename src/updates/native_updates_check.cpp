@@ -29,9 +29,8 @@ std::string reasonFor(const std::exception_ptr& failure) {
 
 Task<Json> NativeUpdates::checkForUpdate(std::optional<NativeAuthSessionFence::Authorization> caller,
                                          bool automatic) {
-  const bool isStale = !automatic && caller && delivery_ && !delivery_->fence.isCurrent(*caller);
-  if (isStale || !mayCheck()) co_return status();
-  if (!automatic) co_await outcome(delivery_->unlockKeyring());
+  if (!delivery_ || (!automatic && caller && !delivery_->fence.isCurrent(*caller))) co_return status();
+  if (!automatic && mayCheck()) co_await outcome(delivery_->unlockKeyring());
   if (automatic) caller.reset();
   bool joinedCancelled = true;
   while (joinedCancelled) {
@@ -44,7 +43,7 @@ Task<Json> NativeUpdates::checkForUpdate(std::optional<NativeAuthSessionFence::A
 }
 
 bool NativeUpdates::mayCheck() const {
-  return delivery_ && networkAvailable_ && foreground_ && delivery_->runtime.isReady();
+  return networkAvailable_ && foreground_ && delivery_->runtime.isReady();
 }
 
 std::optional<NativeUpdates::Check> NativeUpdates::startCheck(
