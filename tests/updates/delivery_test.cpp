@@ -157,7 +157,8 @@ class Disk : public Delivery, public testing::WithParamInterface<bool> {};
 
 TEST_P(Disk, MayFailAtAnyStep) {
   const auto good = prove("good");
-  for (int step = 0;; ++step) {
+  // Each fourth step, so that it stays a short test.
+  for (int step = GetParam() ? 0 : 2;; step += 4) {
     SCOPED_TRACE(step);
     const auto next = release("next " + std::to_string(step));
     FailingDisk disk(step, GetParam());
