@@ -19,7 +19,8 @@ from store import write_private
 from tickets import Tickets
 
 WEB = pathlib.Path(__file__).parents[1] / "web"
-ADDRESS_LIFETIME = 300
+# The program refuses addresses that last for more than five minutes, by a clock of its own.
+ADDRESS_LIFETIME = 120
 BRIDGE = "1.9.0"
 CHANNEL, ENVIRONMENT = "stable", "production"
 
