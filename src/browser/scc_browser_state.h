@@ -17,9 +17,15 @@ struct SCCBrowserState {
   SCCTabs tabs;
   /// The research run, or the operation of a person, that may drive the pages now.
   std::optional<std::string> runID;
+  /// Whether that is a run, whose windows must not come to the front.
+  bool autonomousHost = false;
+  /// What a person has started in the window, from the click to its end, also before it may drive the pages.
+  std::optional<std::string> operationID;
+  bool isBusy() const { return runID || operationID; }
   /// What the page script remarked since that work began.
   std::vector<std::string> workflowWarnings;
-  /// While somebody waits for the PDF of a judgement.
+  /// While somebody waits for the PDF of a judgement. Whoever waits takes it away at the end, if it is still
+  /// his.
   std::shared_ptr<SCCPdfRequest> pdf;
   bool awaitsPDF() const { return pdf != nullptr; }
 };
