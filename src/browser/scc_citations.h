@@ -1,0 +1,22 @@
+#pragma once
+
+#include <string>
+
+#include "browser/scc_workflow.h"
+
+namespace velmor {
+
+/// The research site's page for finding a judgement by its citation, for a run that is bound.
+class SCCCitations {
+ public:
+  explicit SCCCitations(const SCCWorkflow& with) : with_(with) {}
+
+  /// Looks the citation up. The site shows what it finds in a window of its own, which is the shown tab when
+  /// this returns true; without one within 20 seconds it returns false. `SCC_READ_CITATION_RESULT` reads it.
+  Task<bool> find(std::string citation, SCCRun run);
+
+ private:
+  SCCWorkflow with_;
+};
+
+}  // namespace velmor

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "browser/scc_run_browser.h"
+#include "browser/scc_workflow.h"
+
+namespace velmor {
+
+/// The keyword search of the research site, for a run that is bound. Requests and options are those of
+/// `SCCRequest::searchPayload`. With `autonomous` true in them nothing may be amiss: a remark of the page
+/// script on the search, a filter or the order ends as `SCCExecutionFailure::parserChanged`.
+class SCCSearch {
+ public:
+  explicit SCCSearch(const SCCWorkflow& with) : with_(with) {}
+
+  /// What was found, for keeping: what the page script read, with `source`, `capturedAt` and all `warnings`
+  /// since the search began. Throws `DesktopFailure::invalidInput` when there is nothing to search for.
+  Task<Json> search(Json request, SCCRun run);
+  /// Only leads to the results; see `SCCRunBrowser`.
+  Task<Json> searchOverview(Json request, SCCRun run);
+
+  /// See `SCCRunBrowser`.
+  Task<Json> readFacets(SCCRun run);
+  /// Filters, sorts and reads the results that are shown, and returns them as `search` does.
+  Task<Json> extractResults(Json options, SCCRun run, SCCRunBrowser::Progress progress = {});
+
+ private:
+  Task<> showResults(Json request, SCCRun run);
+  Task<> narrowResults(Json options, SCCRun run);
+  Task<> watchProgress(SCCRun run, SCCRunBrowser::Progress progress);
+
+  SCCWorkflow with_;
+};
+
+}  // namespace velmor
