@@ -157,6 +157,8 @@ void DesktopApp::start() {
         co_await outcome(offline.initialize());
         co_await offline.synchronizeSubscriptions(OfflineRuntime::Sync::ifDue);
       },
+      .accountChanged = [&browser = services_->browser] { browser.resetIfAccountChanged(); },
+      .loginChanged = [&browser = services_->browser] { browser.connectionSettingsChanged(); },
       .clock = services_->clock});
   const auto quitOnSignal = [](gpointer self) -> gboolean {
     static_cast<DesktopApp*>(self)->quit();
@@ -222,6 +224,7 @@ void DesktopApp::quit() {
   services_->account.window.close();
   services_->research.loginSheet.close();
   root_->close();
+  services_->browser.reset();
   services_->content.files.closePreviews();
   lifecycle_.reset();
   services_->speech.service.reset();

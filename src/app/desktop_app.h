@@ -40,6 +40,9 @@ class DesktopApp : public PageHost {
   bool openAccount(const std::optional<std::string>& section,
                    const NativeAuthSessionFence::Authorization& session) override;
   bool openOutside(const std::string& url) override { return surroundings_.openOutside(url); }
+  void openResearch(const std::string& url, const OfflineAccount& account) override {
+    services_->browser.open(url, account);
+  }
 
  private:
   void connectSignals();

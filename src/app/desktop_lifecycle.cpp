@@ -1,6 +1,7 @@
 #include "app/desktop_lifecycle.h"
 
 #include "platform/sleep.h"
+#include "research/scc_credential_store.h"
 #include "vault/mobile_account_coordinator.h"
 
 namespace velmor {
@@ -15,7 +16,14 @@ void DesktopLifecycle::start() {
   observers_.push_back(
       observe<NetworkStateChanged>([this](const auto& event) { networkChanged(event.connected); }));
   observers_.push_back(observe<SystemDidWake>([this](const auto&) { requestRefresh(); }));
-  observers_.push_back(observe<MobileAccountChanged>([this](const auto&) { requestRefresh(); }));
+  observers_.push_back(observe<MobileAccountChanged>([this](const auto&) {
+    with_.accountChanged();
+    requestRefresh();
+  }));
+  observers_.push_back(observe<SCCCredentialsChanged>([this](const auto&) {
+    with_.loginChanged();
+    requestRefresh();
+  }));
   timer_ = spawn([this]() -> Task<> { co_await refreshRegularly(); });
   // Whoever watches the network hears only of changes.
   notify(NetworkStateChanged{with_.network.connected()});

@@ -162,8 +162,11 @@ void DesktopRootController::pageCrashed() {
 }
 
 void DesktopRootController::outsideLink(const std::string& url) {
-  // Pages of the research site belong in the research browser.
-  if (!DesktopPolicy::isResearchSiteURL(Url::parse(url))) with_.host.openOutside(url);
+  if (DesktopPolicy::isResearchSiteURL(Url::parse(url))) {
+    attempt([&] { with_.host.openResearch(url, with_.accounts.requireAccount()); });
+  } else {
+    with_.host.openOutside(url);
+  }
 }
 
 bool DesktopRootController::servesCurrentAccount() const {

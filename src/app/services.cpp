@@ -3,9 +3,22 @@
 #include "bridge/computer_use.h"
 #include "bridge/content_plugins.h"
 #include "bridge/shell_plugins.h"
+#include "platform/files.h"
+#include "platform/resources.h"
 #include "platform/transit_file.h"
 
 namespace velmor {
+namespace {
+
+constexpr auto kLongestScript = 1 << 18;
+
+/// It comes with the web build that runs, because it follows changes of the site.
+std::string researchSiteScript(const NativeUpdates& updates) {
+  const auto root = updates.currentWebRoot().value_or(resource("Web"));
+  return std::string(textOf(readFile(root / "native-automation" / "scc-adapter.js", kLongestScript)));
+}
+
+}  // namespace
 
 Services::Services(const Surroundings& surroundings, PageHost& host)
     : transitFolder(emptyTransitFolder(surroundings.dataFolder / "transit")),
@@ -22,6 +35,8 @@ Services::Services(const Surroundings& surroundings, PageHost& host)
       vault(std::make_unique<OfflineVault>(surroundings.dataFolder / "VelmorDesktopOffline.v1", accounts,
                                            clock)),
       websiteData(preferences, surroundings.dataFolder / "profiles", surroundings.web),
+      researchSiteData(preferences, surroundings.dataFolder / "profiles", surroundings.web,
+                       {.key = "scc-profile.", .keepsCookies = true}),
       signInWindow(surroundings.web),
       signInBrowser(surroundings.openOutside),
       webBuilds({.configuration = surroundings.updates,
@@ -85,6 +100,21 @@ Services::Services(const Surroundings& surroundings, PageHost& host)
                .openOutside = surroundings.openOutside}),
       research({.captures = {.vault = vault, .accounts = accounts, .transitFolder = transitFolder},
                 .keyringLabel = surroundings.keyringLabel}),
+      browser({.accounts = accounts,
+               .fence = fence,
+               .runs = runs,
+               .logins = research.logins,
+               .saved = {.vault = vault,
+                         .accounts = accounts,
+                         .captures = research.captures,
+                         .assets = content.assets,
+                         .files = content.files},
+               .websiteData = researchSiteData,
+               .transitFolder = transitFolder,
+               .pageScript = [this] { return researchSiteScript(updates); },
+               .openOutside = surroundings.openOutside,
+               .showMainWindow = [&host] { gtk_window_present(host.window().get()); },
+               .clock = clock}),
       speech(fence, surroundings.applicationId, [&host] { return host.isActive(); }, clock) {
   addRuntimePlugin(plugins, runtime, host);
   addDevicePlugins(plugins, appearance, *network, host);
@@ -94,7 +124,7 @@ Services::Services(const Surroundings& surroundings, PageHost& host)
   addContentPlugin(plugins, offline);
   addArtifactsPlugin(plugins, content.artifacts);
   addFilesPlugin(plugins, content, host);
-  addComputerUsePlugin(plugins, research, host);
+  addComputerUsePlugin(plugins, research, browser, host);
   addSpeechPlugin(plugins, speech.service);
 }
 

@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "account/account_services.h"
+#include "app/idle_runs.h"
 #include "app/session_followers.h"
 #include "app/surroundings.h"
 #include "auth/auth_service.h"
@@ -11,6 +12,7 @@
 #include "auth/native_sign_in_services.h"
 #include "bridge/page_host.h"
 #include "bridge/plugins.h"
+#include "browser/scc_browser.h"
 #include "content/content_services.h"
 #include "core/native_runtime.h"
 #include "desktop/browser_sign_in.h"
@@ -53,6 +55,7 @@ struct Services {
 
   DesktopPreferences appearance{preferences};
   WebsiteData websiteData;
+  WebsiteData researchSiteData;
   WebSignInWindow signInWindow;
   BrowserSignIn signInBrowser;
 
@@ -64,7 +67,8 @@ struct Services {
                               .websiteData = websiteData,
                               .signInKeys = principalKeys,
                               .offline = offline,
-                              .research = research}};
+                              .research = research,
+                              .browser = browser}};
 
   CognitoClient identityProvider;
   NativeCognitoAuthClient identity{identityProvider};
@@ -82,6 +86,8 @@ struct Services {
   CachedReplies replies;
   AccountServices account;
   ResearchServices research;
+  IdleRuns runs;
+  SCCBrowser browser;
   Speech speech;
 
   Plugins plugins;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "auth/session_listener.h"
+#include "browser/scc_browser.h"
 #include "core/worker.h"
 #include "desktop/website_data.h"
 #include "identity/remembered_device.h"
@@ -25,6 +26,7 @@ class SessionFollowers : public SessionListener {
     OfflineKeyStore& signInKeys;
     OfflineRuntime& offline;
     ResearchServices& research;
+    SCCBrowser& browser;
   };
 
   explicit SessionFollowers(const Collaborators& with) : with_(with) {}
@@ -40,10 +42,12 @@ class SessionFollowers : public SessionListener {
     const auto device = co_await outcome(RememberedDevices(with_.signInKeys).forget(digest));
     const auto saved = co_await outcome(velmor::removeAccount(with_.vault, with_.accounts, digest));
     const auto login = co_await outcome(with_.research.logins.removeErased(digest));
+    const auto researchSite = co_await outcome(with_.browser.removeErased(digest));
     co_await with_.websiteData.remove(std::move(digest));
     saved.value();
     login.value();
     device.value();
+    researchSite.value();
   }
 
  private:

@@ -8,6 +8,7 @@ namespace {
 
 struct ComputerUse {
   ResearchServices& research;
+  SCCBrowser& browser;
   const PageHost& host;
 
   Task<Json> handle(PageCall call) {
@@ -22,14 +23,19 @@ struct ComputerUse {
     if (call.method == "openConnection" && call.options.empty()) {
       co_return {{"opened", co_await research.loginSheet.present(host.window(), call.account)}};
     }
+    if (call.method == "open" && call.options.empty()) {
+      browser.show(call.account, true);
+      co_return {{"opened", true}};
+    }
     throw DesktopFailure::unsupported();
   }
 };
 
 }  // namespace
 
-void addComputerUsePlugin(Plugins& plugins, ResearchServices& research, const PageHost& host) {
-  const auto commands = std::make_shared<ComputerUse>(research, host);
+void addComputerUsePlugin(Plugins& plugins, ResearchServices& research, SCCBrowser& browser,
+                          const PageHost& host) {
+  const auto commands = std::make_shared<ComputerUse>(research, browser, host);
   plugins.addOthers("VelmorAutomation", [commands](PageCall call) -> Task<Json> {
     co_return co_await commands->handle(std::move(call));
   });

@@ -5,6 +5,7 @@
 #include "account/account_model.h"
 #include "auth/session.h"
 #include "bridge/visible_content.h"
+#include "browser/computer_use_request.h"
 #include "core/desktop_policy.h"
 #include "core/native_runtime.h"
 #include "core/offline_error.h"
@@ -91,6 +92,10 @@ void DesktopBridge::observeEvents() {
       +[](const NetworkStateChanged& event) { return Json{{"connected", event.connected}}; });
   forward("VelmorSpeech", "dictation", +[](const DictationChanged& event) { return event.state; });
   forward("VelmorSpeech", "playback", +[](const PlaybackChanged& event) { return event.state; });
+  forward(
+      "VelmorAutomation", "queueRequested", +[](const ComputerUseRequested& event) {
+        return Json{{"ownerId", event.ownerId}, {"generation", event.generation}};
+      });
 
   observers_.push_back(observe<OfflineJobChanged>([this](const OfflineJobChanged& event) {
     if (auto id = optionalText(event.job, "id"))

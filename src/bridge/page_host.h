@@ -7,6 +7,7 @@
 
 #include "auth/session_fence.h"
 #include "platform/gobject.h"
+#include "vault/mobile_account_coordinator.h"
 
 namespace velmor {
 
@@ -25,6 +26,8 @@ class PageHost {
                            const NativeAuthSessionFence::Authorization& session) = 0;
   /// Hands an address to the program that the desktop has for it; whether there is one.
   virtual bool openOutside(const std::string& url) = 0;
+  /// Opens a page of the research site in the research browser. Throws failures with a text for the person.
+  virtual void openResearch(const std::string& url, const OfflineAccount& account) = 0;
 };
 
 }  // namespace velmor

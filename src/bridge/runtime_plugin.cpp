@@ -39,8 +39,10 @@ struct RuntimePlugin {
   Task<Json> openExternal(PageCall call) {
     const auto url = Url::parse(DesktopPolicy::requiredString("url", call.options));
     if (!url || !DesktopPolicy::isAllowedExternalURL(*url)) throw DesktopFailure::invalidInput();
-    // The research site opens in the research browser only.
-    if (DesktopPolicy::isResearchSiteURL(url)) throw DesktopFailure::unsupported();
+    if (DesktopPolicy::isResearchSiteURL(url)) {
+      host.openResearch(url->text(), call.account);
+      co_return {{"opened", true}};
+    }
     co_return {{"opened", host.openOutside(url->text())}};
   }
 

@@ -22,6 +22,8 @@ struct SCCBrowserState {
   /// What a person has started in the window, from the click to its end, also before it may drive the pages.
   std::optional<std::string> operationID;
   bool isBusy() const { return runID || operationID; }
+  /// Meanwhile nobody may open the site.
+  bool isDisconnecting = false;
   /// What the page script remarked since that work began.
   std::vector<std::string> workflowWarnings;
   /// While somebody waits for the PDF of a judgement. Whoever waits takes it away at the end, if it is still

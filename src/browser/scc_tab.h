@@ -20,6 +20,8 @@ class SCCTab {
   virtual std::optional<Url> address() const = 0;
   /// Ends for every load, also for one that gets no answer. A tab that isn't loading need not have a page.
   virtual bool isLoading() const = 0;
+  /// What the page calls itself; empty when it has no name.
+  virtual std::string title() const = 0;
   /// Takes the place of whatever the tab shows or loads.
   virtual void load(const std::string& url) = 0;
 
@@ -31,6 +33,8 @@ class SCCTab {
   /// Leaves the page as far as it has come.
   virtual void stop() = 0;
   virtual void reload() = 0;
+  /// One step through the pages that were shown here, if there is one.
+  virtual void go(bool back) = 0;
   virtual void close() = 0;
 };
 

@@ -81,10 +81,10 @@ SCCTabConfiguration::SCCTabConfiguration(SCCTabHost browser, Ref<WebKitNetworkSe
       content(contentWith(adapter)),
       downloads(connectWhile<void(WebKitNetworkSession*, WebKitDownload*)>(
           session.get(), "download-started", [this](auto*, WebKitDownload* download) {
-            const auto& [state, mayBrowse, openOutside] = host;
+            auto& state = host.state;
             const auto from = tabWith(webkit_download_get_web_view(download), state.tabs);
             const bool isAwaited =
-                state.pdf && mayBrowse() && state.pdf->take(download, from, state.tabs.active());
+                state.pdf && host.mayBrowse() && state.pdf->take(download, from, state.tabs.active());
             // The library would save any other one in the person's home folder.
             if (!isAwaited) webkit_download_cancel(download);
           })) {}
@@ -113,6 +113,8 @@ std::optional<Url> SCCWebTab::address() const {
 
 bool SCCWebTab::isLoading() const { return !closed_ && !givenUp_ && webkit_web_view_is_loading(view_.get()); }
 
+std::string SCCWebTab::title() const { return closed_ ? "" : textOf(webkit_web_view_get_title(view_.get())); }
+
 void SCCWebTab::load(const std::string& url) {
   if (closed_) return;
   dialog_.cancel();
@@ -137,6 +139,12 @@ void SCCWebTab::reload() {
   dialog_.cancel();
   webkit_web_view_reload(view_.get());
   loadBegins();
+}
+
+void SCCWebTab::go(bool back) {
+  if (closed_) return;
+  dialog_.cancel();
+  (back ? webkit_web_view_go_back : webkit_web_view_go_forward)(view_.get());
 }
 
 void SCCWebTab::close() {
@@ -182,14 +190,16 @@ void SCCWebTab::connectLoading() {
   on<void(View*, WebKitLoadEvent)>(view_.get(), "load-changed", [this](auto*, auto event) {
     if (event == WEBKIT_LOAD_STARTED) loadBegins();
     if (event == WEBKIT_LOAD_COMMITTED) scripts_.pageHasGone();
+    // The library says so after a failure too.
+    if (event == WEBKIT_LOAD_FINISHED && !failed_) configuration_->host.arrived(shared_from_this());
   });
   on<void(View*, GParamSpec*)>(view_.get(), "notify::estimated-load-progress",
                                [this](auto*, auto*) { lastProgress_ = clock_.now(); });
   // In place of the library's own error page, the old page stays.
   on<gboolean(View*, WebKitLoadEvent, const char*, GError*)>(view_.get(), "load-failed",
-                                                             [](auto&&...) { return TRUE; });
+                                                             [this](auto&&...) { return failed_ = true; });
   on<gboolean(View*, const char*, GTlsCertificate*, GTlsCertificateFlags)>(
-      view_.get(), "load-failed-with-tls-errors", [](auto&&...) { return TRUE; });
+      view_.get(), "load-failed-with-tls-errors", [this](auto&&...) { return failed_ = true; });
   on<void(View*, WebKitWebProcessTerminationReason)>(view_.get(), "web-process-terminated",
                                                      [this](auto&&...) { processDied(); });
 }
@@ -227,8 +237,9 @@ gboolean SCCWebTab::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionT
 }
 
 GtkWidget* SCCWebTab::openWindow(const std::string& url) {
-  auto& [state, mayBrowse, openOutside] = configuration_->host;
-  if (!mayBrowse() || !SCCSitePolicy::mayOpenWindow(url, state.tabs.all().size(), state.awaitsPDF()))
+  auto& state = configuration_->host.state;
+  if (!configuration_->host.mayBrowse() ||
+      !SCCSitePolicy::mayOpenWindow(url, state.tabs.all().size(), state.awaitsPDF()))
     return nullptr;
   auto view = makeWebView("related-view", view_.get(), "settings", configuration_->settings.get());
   state.tabs.addPopup(std::shared_ptr<SCCWebTab>(new SCCWebTab(configuration_, clock_, view)));
@@ -257,7 +268,7 @@ gboolean SCCWebTab::ask(WebKitScriptDialog* dialog) {
 }
 
 void SCCWebTab::loadBegins() {
-  givenUp_ = false;
+  givenUp_ = failed_ = false;
   lastProgress_ = clock_.now();
   if (!standstill_.runs()) standstill_ = spawn([this]() -> Task<> { co_await endStandstill(); });
 }

@@ -24,6 +24,8 @@ struct SCCTabHost {
   std::function<bool()> mayBrowse;
   /// For a link to another site that a person followed.
   std::function<void(const std::string& url)> openOutside;
+  /// A page is there in full.
+  std::function<void(const SCCTabs::Tab& tab)> arrived = [](const auto&) {};
 };
 
 /// What all tabs of an account have in common, made once for them.
@@ -52,10 +54,12 @@ class SCCWebTab final : public SCCTab, public std::enable_shared_from_this<SCCWe
 
   std::optional<Url> address() const override;
   bool isLoading() const override;
+  std::string title() const override;
   void load(const std::string& url) override;
   Task<Json> call(Json message) override;
   void stop() override;
   void reload() override;
+  void go(bool back) override;
   void close() override;
 
   GtkWidget* widget() const { return GTK_WIDGET(view_.get()); }
@@ -86,6 +90,7 @@ class SCCWebTab final : public SCCTab, public std::enable_shared_from_this<SCCWe
 
   /// The library's own word is not enough: after `stop` it may say for ever that it is loading.
   bool givenUp_ = false;
+  bool failed_ = false;
   Clock::Instant lastProgress_;
   Held<> standstill_;
   std::optional<Clock::Instant> lastDeath_;

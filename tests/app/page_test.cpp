@@ -111,7 +111,8 @@ TEST_F(Page, LeavesOnlyForAddressesThatAPersonFollows) {
     return world.call("VelmorRuntime", "openExternal", "{url: '" + url + "'}");
   };
   EXPECT_EQ(open("http://help.velmor.test/"), "Error: The request is invalid.");
-  EXPECT_EQ(open("https://www.research-site.test/case"), "Error: This operation is unavailable in this app.");
+  EXPECT_EQ(open("https://www.research-site.test/case"), R"({"opened":true})");
+  EXPECT_EQ(world.research, std::vector<std::string>{"https://www.research-site.test/case"});
   EXPECT_EQ(open("mailto:help@velmor.test"), R"({"opened":true})");
 
   world.run("location = 'https://script.test/'");

@@ -69,6 +69,7 @@ class PageWorld : public PageHost {
     outside.push_back(url);
     return true;
   }
+  void openResearch(const std::string& url, const OfflineAccount&) override { research.push_back(url); }
 
   TemporaryFolder folder;
   NativeRuntime runtime{Clock::system()};
@@ -91,7 +92,7 @@ class PageWorld : public PageHost {
   Plugins plugins;
   Ref<GtkWidget> frame = Ref<GtkWidget>::keep((gtk_init(), gtk_window_new()));
   std::unique_ptr<AccountPage> page;
-  std::vector<std::string> outside;
+  std::vector<std::string> outside, research;
   int crashes = 0;
 };
 

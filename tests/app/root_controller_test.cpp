@@ -75,6 +75,7 @@ class Shell : public SessionTest, protected PageHost {
     return true;
   }
   bool openOutside(const std::string&) override { return true; }
+  void openResearch(const std::string&, const OfflineAccount&) override {}
 
   std::string accountSection;
 

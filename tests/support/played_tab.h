@@ -23,6 +23,7 @@ class PlayedTab : public SCCTab {
 
   std::optional<Url> address() const override { return Url::parse(url); }
   bool isLoading() const override { return loading; }
+  std::string title() const override { return name; }
   void load(const std::string& address) override {
     loads.push_back(address);
     url = address;
@@ -34,6 +35,7 @@ class PlayedTab : public SCCTab {
   }
   void stop() override { ++stops; }
   void reload() override { ++reloads; }
+  void go(bool back) override { steps += back ? -1 : 1; }
   void close() override {
     closed = true;
     url.clear();
@@ -41,6 +43,7 @@ class PlayedTab : public SCCTab {
 
   /// Empty for a page that has not come yet.
   std::string url;
+  std::string name;
   bool loading = false;
   /// The page's script.
   AsyncFunction<Json(Json)> answer = [](Json) -> Task<Json> { co_return Json::object(); };
@@ -49,6 +52,7 @@ class PlayedTab : public SCCTab {
   std::vector<Json> calls;
   int stops = 0;
   int reloads = 0;
+  int steps = 0;
   bool closed = false;
 };
 

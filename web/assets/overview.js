@@ -81,6 +81,7 @@ export function overview() {
     element("p", {},
       ...Object.entries(sections).map(([section, label]) =>
         action(label, "VelmorRuntime", "openAccount", { section }, refusal)),
+      action("SCC Online", "VelmorAutomation", "open", {}, refusal),
       action("SCC Online login…", "VelmorAutomation", "openConnection", {}, refusal),
       action("Change password…", "VelmorAuth", "present", { mode: "changePassword" }, refusal),
       action("Sign out", "VelmorAuth", "signOut", {}, refusal), refusal),

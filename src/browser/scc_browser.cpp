@@ -1,0 +1,189 @@
+#include "browser/scc_browser.h"
+
+#include <utility>
+
+#include "browser/computer_use_request.h"
+#include "core/auth_failure.h"
+#include "core/desktop_failure.h"
+#include "core/desktop_policy.h"
+#include "platform/crypto.h"
+
+namespace velmor {
+
+SCCBrowser::SCCBrowser(Collaborators with)
+    : with_(std::move(with)),
+      state_{.tabs = SCCTabs([this] { stage_.tabsChanged(); })},
+      stage_({.state = state_,
+              .accounts = with_.accounts,
+              .websiteData = with_.websiteData,
+              .pageScript = with_.pageScript,
+              .openOutside = with_.openOutside,
+              .showMainWindow = with_.showMainWindow,
+              .controls = [this,
+                           actions = actions()] { return sccToolbar(stage_.texts(), state_.tabs, actions); },
+              .reset = [this] { reset(); },
+              .arrived = [this](const auto& tab) { arrived(tab); },
+              .clock = with_.clock}),
+      operations_(state_, stage_),
+      pages_(state_, with_.accounts, with_.clock),
+      pdfSaving_({.state = state_,
+                  .pages = pages_,
+                  .window = stage_,
+                  .captures = with_.saved.captures,
+                  .transitFolder = with_.transitFolder,
+                  .clock = with_.clock}),
+      saved_(with_.saved) {}
+
+void SCCBrowser::show(const OfflineAccount& account, bool activate) {
+  stage_.show(account, activate);
+  spawn([&runs = with_.runs, account]() -> Task<> { co_await runs.refreshBrowserStatus(account); });
+}
+
+void SCCBrowser::open(const std::string& url, const OfflineAccount& account) {
+  if (!DesktopPolicy::isResearchSiteURL(Url::parse(url))) throw DesktopFailure::invalidInput();
+  if (state_.runID) {
+    throw DesktopFailure::manual("Finish or cancel the current SCC run before opening another source.");
+  }
+  show(account, true);
+  state_.tabs.active()->load(url);
+}
+
+void SCCBrowser::restartForNextSearch(const OfflineAccount& account) {
+  with_.accounts.ensureCurrent(account);
+  if (!stage_.account() || stage_.account()->generation != account.generation) {
+    throw OfflineError::accountChanged();
+  }
+  operations_.cancel(false);
+  stage_.startAfresh("/Members/Search.aspx");
+  stage_.say("Moving to the next search…");
+}
+
+void SCCBrowser::reset() {
+  operations_.cancel(false);
+  stage_.close();
+  saved_.closeAll();
+}
+
+void SCCBrowser::resetIfAccountChanged() {
+  const auto& account = stage_.account();
+  if (account && !attempt([&] { with_.accounts.ensureCurrent(*account); })) reset();
+}
+
+void SCCBrowser::connectionSettingsChanged() {
+  if (!state_.isBusy()) return;
+  operations_.cancel(true);
+  stage_.say("SCC connection settings changed. Start the run again.");
+}
+
+Task<> SCCBrowser::disconnect(OfflineAccount account) {
+  with_.accounts.ensureCurrent(account);
+  if (std::exchange(state_.isDisconnecting, true)) throw NativeAuthFailure::busy();
+  const auto removed = co_await outcome(with_.logins.remove(account));
+  const auto forgotten =
+      removed.succeeded() ? co_await outcome(removeErased(sha256Hex(account.ownerId))) : removed;
+  state_.isDisconnecting = false;
+  forgotten.value();
+  with_.accounts.ensureCurrent(account);
+}
+
+Task<> SCCBrowser::removeErased(std::string digest) {
+  if (stage_.account() && sha256Hex(stage_.account()->ownerId) == digest) reset();
+  co_await with_.websiteData.remove(std::move(digest));
+}
+
+void SCCBrowser::updateRunStatus(const Json& run, int queued, const OfflineAccount& account) {
+  // A download has the window's texts to itself.
+  if (state_.awaitsPDF() || !attempt([&] { with_.accounts.ensureCurrent(account); })) return;
+  if (stage_.account() && stage_.account()->generation != account.generation) return;
+  stage_.change([&](auto& texts) {
+    texts.runs = sccRunStatus(run, queued);
+    texts.skips = false;
+    if (!texts.runs.remark.empty()) texts.status = texts.runs.remark;
+    if (run.is_null() && !state_.isBusy()) texts.status = "Ready to view SCC sources.";
+  });
+}
+
+/// For a person's own work, which belongs to the account of the window.
+template <class Work>
+void SCCBrowser::start(Work work) {
+  if (!stage_.account()) return;
+  operations_.start([work, account = *stage_.account()]() -> Task<> { co_await work(account); });
+}
+
+SCCToolbarActions SCCBrowser::actions() {
+  return {.go =
+              [this](bool back) {
+                if (!state_.runID && state_.tabs.active()) state_.tabs.active()->go(back);
+              },
+          .cancel = [this] { cancel(true); },
+          .selectTab =
+              [this](const auto& tab) {
+                if (!state_.isBusy()) state_.tabs.activate(tab);
+              },
+          .closeTab = [this] { closeTab(); },
+          .type = [this](const auto& text) { stage_.change([&](auto& texts) { texts.input = text; }); },
+          .savePDF =
+              [this] {
+                if (state_.isBusy()) return;
+                start([this, citation = stage_.texts().input](OfflineAccount account) -> Task<> {
+                  co_await pdfSaving_.save(citation, account);
+                });
+              },
+          .showSavedContent =
+              [this] {
+                spawn([this]() -> Task<> {
+                  const auto shown = co_await outcome(saved_.showSavedContent());
+                  co_await stopIfCancelled();
+                  if (!shown.succeeded())
+                    stage_.say(userText(shown.failure(), OfflineError::locked().text()));
+                });
+              },
+          .skipSearch = [this] { skipSearch(); },
+          .showQueue =
+              [this] {
+                with_.showMainWindow();
+                requestComputerUse(with_.fence, with_.accounts);
+              },
+          .showWorkspace = with_.showMainWindow};
+}
+
+void SCCBrowser::closeTab() {
+  if (state_.isBusy()) return;
+  state_.tabs.close(state_.tabs.active());
+  if (state_.tabs.all().empty()) reset();
+}
+
+void SCCBrowser::skipSearch() {
+  const auto skip = stage_.texts().runs.skip;
+  if (!stage_.account() || !skip) return;
+  stage_.change([](auto& texts) { texts.skips = true; });
+  spawn([this, account = *stage_.account(), skip]() -> Task<> {
+    const auto skipped = co_await outcome(
+        with_.runs.skipSearch({{"runId", skip->runID}, {"queryId", skip->queryID}}, account));
+    co_await stopIfCancelled();
+    with_.accounts.ensureCurrent(account);
+    if (skipped.succeeded()) co_return;
+    stage_.change([&](auto& texts) {
+      texts.skips = false;
+      texts.status = userText(skipped.failure(), DesktopFailure::unsupported().text());
+    });
+  });
+}
+
+void SCCBrowser::arrived(const SCCTabs::Tab& tab) {
+  stage_.change([&](auto& texts) {
+    const bool isReady = tab == state_.tabs.active() && !state_.isBusy();
+    if (isReady && (texts.status == "Loading SCC…" || texts.status.empty())) texts.status = "SCC is ready.";
+  });
+  const bool isSeen = stage_.window() && stage_.window()->isActive();
+  if (tab != state_.tabs.active() || state_.runID || !isSeen) return;
+  spawn([this, account = *stage_.account()]() -> Task<> { co_await resumeRuns(account); });
+}
+
+/// The person may just have signed in on the site, for which runs wait.
+Task<> SCCBrowser::resumeRuns(OfflineAccount account) {
+  const auto reply = co_await pages_.send("SCC_GET_AUTH_STATE", Json::object(), {account, std::nullopt});
+  if (optionalText(reply, "state") == "authenticated") co_await with_.runs.resumeWaitingRuns(account);
+}
+
+}  // namespace velmor

@@ -1,0 +1,58 @@
+#include "browser/scc_browser_window.h"
+
+#include <adwaita.h>
+
+#include <utility>
+
+namespace velmor {
+namespace {
+
+constexpr int kWidth = 1200;
+constexpr int kHeight = 850;
+constexpr int kLowestPage = 400;
+constexpr int kUsualPage = 640;
+
+GtkWidget* newWindow(GtkWidget* controls, GtkWidget* room) {
+  gtk_widget_set_vexpand(room, TRUE);
+  gtk_widget_set_size_request(room, -1, kLowestPage);
+  GtkWidget* column = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0);
+  for (GtkWidget* part : {adw_header_bar_new(), controls, room}) gtk_box_append(GTK_BOX(column), part);
+  gtk_widget_add_css_class(column, "screen");
+
+  GtkWidget* window = adw_window_new();
+  gtk_window_set_title(GTK_WINDOW(window), "SCC Online — Computer Use");
+  gtk_window_set_default_size(GTK_WINDOW(window), kWidth, kHeight);
+  gtk_window_set_hide_on_close(GTK_WINDOW(window), TRUE);
+  adw_window_set_content(ADW_WINDOW(window), column);
+  return window;
+}
+
+}  // namespace
+
+SCCBrowserWindow::SCCBrowserWindow(std::function<Row()> controls)
+    : controls_(std::move(controls)),
+      room_(adw_bin_new()),
+      window_(Ref<GtkWidget>::keep(newWindow(controls_.widget(), room_))) {}
+
+SCCBrowserWindow::~SCCBrowserWindow() { gtk_window_destroy(window()); }
+
+void SCCBrowserWindow::showPage(GtkWidget* page) {
+  if (adw_bin_get_child(ADW_BIN(room_)) == page) return;
+  adw_bin_set_child(ADW_BIN(room_), page);
+  // The pages of a window that nobody has seen yet would have no size, and the site would lay them out so.
+  if (page && gtk_widget_get_width(page) == 0) gtk_widget_allocate(page, kWidth, kUsualPage, -1, nullptr);
+}
+
+void SCCBrowserWindow::bringToFront() {
+  gtk_window_unminimize(window());
+  gtk_window_present(window());
+}
+
+void SCCBrowserWindow::showBehind() {
+  if (gtk_widget_get_visible(window_.get())) return;
+  // A window that is simply shown takes the focus, and the person's typing with it.
+  gtk_window_minimize(window());
+  gtk_widget_set_visible(window_.get(), TRUE);
+}
+
+}  // namespace velmor

@@ -1,0 +1,76 @@
+#include "browser/scc_manual_research.h"
+
+#include <utility>
+
+#include "browser/scc_operations.h"
+#include "core/identifiers.h"
+#include "research/record_fields.h"
+#include "research/search_request.h"
+
+namespace velmor {
+namespace {
+
+bool isFlag(const Json& found, const char* key, bool value) { return optionalFlag(found, key) == value; }
+bool hasWarnings(const Json& found) { return !textsAt(found, "warnings").empty(); }
+
+std::string outcomeOf(const Json& found) {
+  if (isFlag(found, "found", false)) return "SCC found no matching citation.";
+  if (isFlag(found, "truncated", true)) {
+    return "Saved for offline reading. This capture is limited to 30,000 characters or 400 paragraphs.";
+  }
+  if (hasWarnings(found)) {
+    return "Saved for offline reading. Some SCC options need attention; see the saved capture.";
+  }
+  return "Saved results for offline reading";
+}
+
+}  // namespace
+
+Task<> SCCManualResearch::search(std::string query, Json options, OfflineAccount account) {
+  const SCCManualRun manual(with_.state, account);
+  with_.window.show(account, true);
+  co_await site_.signIn.ensureSignedIn(manual.run());
+  options["query"] = query;
+  const auto found = co_await site_.search.search(std::move(options), manual.run());
+  co_await save(found, std::move(query), manual.run());
+  with_.window.say(outcomeOf(found));
+}
+
+Task<> SCCManualResearch::findCitation(std::string citation, OfflineAccount account) {
+  const SCCManualRun manual(with_.state, account);
+  with_.window.show(account, true);
+  co_await site_.signIn.ensureSignedIn(manual.run());
+  with_.window.say("Looking up the SCC citation…");
+  co_await site_.citations.find(citation, manual.run());
+  // Without a window for it, the page itself says that there is nothing.
+  const auto found = co_await with_.pages.send("SCC_READ_CITATION_RESULT", Json::object(), manual.run());
+  co_await save(found, std::move(citation), manual.run());
+  with_.window.say(outcomeOf(found));
+}
+
+Task<Json> SCCManualResearch::facets(OfflineAccount account) {
+  if (!with_.pages.isResultsPageReady()) co_return Json::array();
+  const SCCManualRun manual(with_.state, account);
+  const auto reply = co_await outcome(with_.pages.send("SCC_READ_FACETS", Json::object(), manual.run()));
+  with_.pages.ensureCurrent(manual.run());
+  co_return reply.succeeded() ? objectsAt(reply.value(), "facets") : Json::array();
+}
+
+Task<> SCCManualResearch::saveFilteredResults(std::string query, Json options, OfflineAccount account) {
+  const SCCManualRun manual(with_.state, account);
+  options["query"] = query;
+  const auto request = SCCRequest::searchPayload(options);
+  const auto found = co_await site_.search.extractResults(request, manual.run());
+  co_await save(found, std::move(query), manual.run());
+  with_.window.say(hasWarnings(found)
+                       ? "Filtered results saved. Some SCC options need attention; see the saved capture."
+                       : "Filtered results saved for offline reading");
+}
+
+Task<> SCCManualResearch::save(Json found, std::string title, SCCRun run) {
+  with_.pages.ensureCurrent(run);
+  co_await captures_.saveAutomationCapture({std::move(found), std::move(title)}, newUuid(), std::nullopt,
+                                           run.account);
+}
+
+}  // namespace velmor

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <string>
+
+#include "browser/scc_workflows.h"
+#include "research/scc_capture_store.h"
+
+namespace velmor {
+
+/// Searches that a person starts from the research browser's window. What they find is saved for reading
+/// without a network. They throw failures with a text for the person, and `NativeAuthFailure::busy` while a
+/// run has the browser.
+class SCCManualResearch {
+ public:
+  SCCManualResearch(const SCCWorkflow& with, SCCWorkflows& site, SCCCaptureStore& captures)
+      : with_(with), site_(site), captures_(captures) {}
+
+  /// `options` are those of `SCCSearchOptions`.
+  Task<> search(std::string query, Json options, OfflineAccount account);
+  Task<> findCitation(std::string citation, OfflineAccount account);
+
+  /// The filters of the results that are shown; none anywhere else.
+  Task<Json> facets(OfflineAccount account);
+  /// Applies the options to the results that are shown, and saves those.
+  Task<> saveFilteredResults(std::string query, Json options, OfflineAccount account);
+
+ private:
+  Task<> save(Json found, std::string title, SCCRun run);
+
+  SCCWorkflow with_;
+  SCCWorkflows& site_;
+  SCCCaptureStore& captures_;
+};
+
+}  // namespace velmor

@@ -1,0 +1,60 @@
+#include "browser/scc_pdf_saving.h"
+
+#include "browser/scc_operations.h"
+#include "browser/scc_pdf_request.h"
+#include "core/desktop_failure.h"
+#include "core/text.h"
+
+namespace velmor {
+namespace {
+
+constexpr std::chrono::minutes kLongestWait{5};
+constexpr auto kJudgement = "/Members/NoteView.aspx";
+constexpr auto kPrintView = "/Members/Print.aspx";
+
+}  // namespace
+
+Task<> SCCPdfSaving::save(std::string citation, OfflineAccount account) {
+  const auto tab = with_.state.tabs.active();
+  if (!isAt(tab, kJudgement) && !isAt(tab, kPrintView)) {
+    throw DesktopFailure::manual("Open a citation document before saving its PDF.");
+  }
+  const SCCManualRun manual(with_.state, account);
+  with_.window.say("Select the SCC PDF page range and click Save. The completed PDF will be saved securely.");
+  const auto file = co_await fetch(tab, manual.run());
+  const auto title = trimmed(citation);
+  co_await with_.captures.savePDF(file.path(), title.empty() ? "SCC PDF" : title + " · PDF", account);
+  with_.window.say("PDF saved for offline reading");
+}
+
+Task<TransitFile> SCCPdfSaving::fetch(SCCTabs::Tab tab, SCCRun run) {
+  const auto pdf = std::make_shared<SCCPdfRequest>(with_.transitFolder, tab);
+  with_.state.pdf = pdf;
+  // In the print view the person has only to press "Save".
+  std::optional<Part<>> triggering;
+  if (isAt(tab, kJudgement)) {
+    triggering.emplace([this, pdf, run]() -> Task<> { co_await trigger(pdf, run); });
+  }
+  const Part<> limit([&clock = with_.clock, pdf]() -> Task<> {
+    co_await clock.sleep(kLongestWait);
+    pdf->fail(std::make_exception_ptr(DesktopFailure::timeout()));
+  });
+  const auto file = co_await outcome(pdf->file());
+  co_await stopIfCancelled();
+  if (with_.state.pdf == pdf) with_.state.pdf = nullptr;
+  co_return file.value();
+}
+
+Task<> SCCPdfSaving::trigger(std::shared_ptr<SCCPdfRequest> pdf, SCCRun run) {
+  const auto reply = co_await outcome(with_.pages.send("SCC_TRIGGER_PDF", Json::object(), run));
+  co_await stopIfCancelled();
+  if (pdf->hasDownload()) co_return;
+  if (!reply.succeeded()) {
+    pdf->fail(reply.failure());
+  } else if (!optionalFlag(reply.value(), "clicked").value_or(false)) {
+    pdf->fail(std::make_exception_ptr(
+        DesktopFailure::manual("SCC did not offer a PDF control for this document.")));
+  }
+}
+
+}  // namespace velmor

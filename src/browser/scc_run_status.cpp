@@ -1,0 +1,77 @@
+#include "browser/scc_run_status.h"
+
+#include <algorithm>
+#include <map>
+#include <string_view>
+
+#include "core/text.h"
+#include "research/record_fields.h"
+
+namespace velmor {
+namespace {
+
+constexpr std::size_t kLongestTitle = 300;
+constexpr auto kResearch = "SCC research";
+
+using Labels = std::map<std::string_view, std::string_view>;
+
+std::string_view labelOf(const std::string& stage, const std::string& status) {
+  static const Labels stages = {{"queued", "Waiting in the queue"},
+                                {"skipping", "Moving to the next search"},
+                                {"planning", "Preparing keyword searches"},
+                                {"searching", "Searching SCC"},
+                                {"reading", "Reading sources"},
+                                {"checking", "Checking references"},
+                                {"saving", "Saving on this Mac"},
+                                {"saved", "References saved on this Mac"},
+                                {"paused", "SCC is paused"},
+                                {"needs_attention", "SCC needs verification"}};
+  static const Labels statuses = {{"paused", "SCC is paused"},
+                                  {"needs_connection", "SCC needs verification"},
+                                  {"partial", "Some references are saved"},
+                                  {"failed", "SCC needs attention"},
+                                  {"cancelled", "SCC research stopped"}};
+  const auto ofStatus = statuses.find(status);
+  if (stage != "skipping" && ofStatus != statuses.end()) return ofStatus->second;
+  const auto ofStage = stages.find(stage);
+  return ofStage == stages.end() ? kResearch : ofStage->second;
+}
+
+std::string ofAll(std::int64_t part, std::int64_t all) {
+  return std::to_string(part) + " of " + std::to_string(all);
+}
+
+}  // namespace
+
+SCCRunStatus sccRunStatus(const Json& run, int queued) {
+  SCCRunStatus shown;
+  if (queued > 0) shown.queue = std::to_string(queued) + " queued · Computer Use";
+  if (!run.is_object()) return shown;
+
+  const Json& progress = objectAt(run, "progress");
+  const auto stage = optionalText(progress, "stage").value_or("queued");
+  const auto completed = optionalInteger(progress, "completedQueries").value_or(0);
+  const auto total = optionalInteger(progress, "totalQueries").value_or(0);
+  shown.title = firstCharacters(optionalText(run, "query").value_or(kResearch), kLongestTitle);
+  shown.detail = labelOf(stage, optionalText(run, "status").value_or(""));
+  if (total > 0) {
+    shown.detail += stage == "saved" ? " · " + ofAll(completed, total) + " searches complete"
+                                     : " · Search " + ofAll(std::min(completed + 1, total), total);
+    shown.progress = std::clamp(static_cast<double>(completed) / static_cast<double>(total), 0.0, 1.0);
+  }
+  const auto source = optionalInteger(progress, "currentSource").value_or(0);
+  const auto sources = optionalInteger(progress, "totalSources");
+  if (stage == "reading" && source > 0 && sources) shown.detail += " · Source " + ofAll(source, *sources);
+
+  const auto runID = optionalText(run, "id");
+  const auto queryID = optionalText(progress, "queryId");
+  if (optionalFlag(progress, "canSkipSearch").value_or(false) && runID && queryID) {
+    shown.skip = {*runID, *queryID};
+  }
+  if (stage == "reading" || stage == "checking" || stage == "saving") {
+    shown.remark = "Keep working in Velmor.Law. Closing this view does not stop SCC.";
+  }
+  return shown;
+}
+
+}  // namespace velmor

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "core/json.h"
+
+namespace velmor {
+
+/// What the research browser's window tells of the research runs. As it stands, there are none.
+struct SCCRunStatus {
+  struct Skip {
+    std::string runID, queryID;
+  };
+
+  /// Of the button that leads to them.
+  std::string queue = "Computer Use";
+  std::string title;
+  std::string detail;
+  /// How much is done, from 0 to 1, once that is known.
+  std::optional<double> progress;
+  /// The search under way, if the person may skip it.
+  std::optional<Skip> skip;
+  /// For the status line, where there is something to say.
+  std::string remark;
+};
+
+/// `run` is the summary of the run to show, or null; `queued` tells how many wait.
+SCCRunStatus sccRunStatus(const Json& run, int queued);
+
+}  // namespace velmor

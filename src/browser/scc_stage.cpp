@@ -1,0 +1,99 @@
+#include "browser/scc_stage.h"
+
+#include <utility>
+
+#include "core/auth_failure.h"
+#include "core/build_settings.h"
+#include "core/outcome.h"
+#include "core/run_queue.h"
+
+namespace velmor {
+
+void SCCStage::show(const OfflineAccount& account, bool activate) {
+  with_.accounts.ensureCurrent(account);
+  if (with_.state.isDisconnecting) throw NativeAuthFailure::busy();
+  if (!account_ || account_->generation != account.generation) {
+    // First what can fail.
+    auto configuration = configurationFor(account);
+    with_.reset();
+    configuration_ = std::move(configuration);
+    account_ = account;
+    window_ = std::make_shared<SCCBrowserWindow>(with_.controls);
+    say("Loading SCC…");
+  }
+  // The site may have closed the last one.
+  if (with_.state.tabs.all().empty()) openTab("/");
+  activate ? window_->bringToFront() : window_->showBehind();
+}
+
+std::shared_ptr<const SCCTabConfiguration> SCCStage::configurationFor(const OfflineAccount& account) const {
+  const auto mayBrowse = [&accounts = with_.accounts, account] {
+    return attempt([&] { accounts.ensureCurrent(account); });
+  };
+  return std::make_shared<SCCTabConfiguration>(
+      SCCTabHost{with_.state, mayBrowse, with_.openOutside, with_.arrived},
+      with_.websiteData.of(account.ownerId), with_.pageScript());
+}
+
+void SCCStage::openTab(const std::string& path) {
+  const auto tab = std::make_shared<SCCWebTab>(configuration_, with_.clock);
+  with_.state.tabs.add(tab);
+  tab->load("https://" + std::string(build::kResearchHost) + path);
+}
+
+void SCCStage::startAfresh(const std::string& path) {
+  configuration_ = configurationFor(*account_);
+  with_.state.tabs.closeAll();
+  openTab(path);
+}
+
+void SCCStage::tabsChanged() {
+  if (!window_) return;
+  const auto shown = std::dynamic_pointer_cast<SCCWebTab>(with_.state.tabs.active());
+  window_->showPage(shown ? shown->widget() : nullptr);
+  window_->redraw();
+  const int popups = with_.state.tabs.popupCount();
+  if (std::exchange(popups_, popups) == popups) return;
+  with_.state.autonomousHost ? window_->showBehind() : window_->bringToFront();
+}
+
+std::function<void()> SCCStage::returnToMainWindow() {
+  const bool wasActive = window_ && window_->isActive();
+  return [this, wasActive, before = std::weak_ptr(window_)] {
+    const auto window = before.lock();
+    if (wasActive || !window || window != window_ || !window->isActive()) return;
+    window->hide();
+    with_.showMainWindow();
+  };
+}
+
+void SCCStage::change(const std::function<void(SCCWindowTexts&)>& change) {
+  change(texts_);
+  if (window_) window_->redraw();
+}
+
+void SCCStage::say(std::string text) {
+  change([&](auto& texts) { texts.status = std::move(text); });
+}
+
+void SCCStage::showActivity(std::string title) {
+  change(
+      [&](auto& texts) { texts.runs = {.queue = std::move(texts.runs.queue), .title = std::move(title)}; });
+}
+
+void SCCStage::offerCancelDownload(std::function<void()> cancel) {
+  change([&](auto& texts) { texts.cancelDownload = std::move(cancel); });
+}
+
+void SCCStage::close() {
+  with_.state.tabs.closeAll();
+  account_.reset();
+  configuration_.reset();
+  texts_ = {.input = std::move(texts_.input), .status = std::move(texts_.status)};
+  if (!window_) return;
+  window_->hide();
+  // Later, because the window itself may have asked.
+  post([window = std::exchange(window_, nullptr)] {});
+}
+
+}  // namespace velmor

@@ -1,0 +1,33 @@
+#include "browser/scc_run_status.h"
+
+#include <gtest/gtest.h>
+
+using namespace velmor;
+
+TEST(SCCRunStatus, TellsWhatARunIsDoing) {
+  const struct {
+    const char *run, *detail;
+  } cases[] = {
+      {R"({"status": "running", "progress": {"stage": "searching", "completedQueries": 1, "totalQueries": 5}})",
+       "Searching SCC · Search 2 of 5"},
+      {R"({"progress": {"stage": "reading", "totalQueries": 4, "currentSource": 3, "totalSources": 8}})",
+       "Reading sources · Search 1 of 4 · Source 3 of 8"},
+      {R"({"progress": {"stage": "saved", "completedQueries": 3, "totalQueries": 3}})",
+       "References saved on this Mac · 3 of 3 searches complete"},
+      {R"({"progress": {"stage": "checking", "completedQueries": 3, "totalQueries": 3}})",
+       "Checking references · Search 3 of 3"},
+      {R"({"status": "needs_connection", "progress": {"stage": "searching"}})", "SCC needs verification"},
+      {R"({"status": "partial", "progress": {"stage": "skipping"}})", "Moving to the next search"},
+      {R"({"status": "completed", "progress": {"stage": "of a newer program"}})", "SCC research"},
+      {R"({"progress": "damaged"})", "Waiting in the queue"},
+  };
+  for (const auto& [run, detail] : cases) EXPECT_EQ(sccRunStatus(parseJson(run), 0).detail, detail) << run;
+}
+
+TEST(SCCRunStatus, OffersToSkipOnlyASearchThatItCanName) {
+  auto run = parseJson(R"({"id": "r", "progress": {"canSkipSearch": true, "queryId": "q"}})");
+  EXPECT_EQ(sccRunStatus(run, 2).skip->queryID, "q");
+  EXPECT_EQ(sccRunStatus(run, 2).queue, "2 queued · Computer Use");
+  run.erase("id");
+  EXPECT_FALSE(sccRunStatus(run, 0).skip);
+}
