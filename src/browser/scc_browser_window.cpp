@@ -14,6 +14,7 @@ constexpr int kUsualPage = 640;
 
 GtkWidget* newWindow(GtkWidget* controls, GtkWidget* room) {
   gtk_widget_set_vexpand(room, TRUE);
+  gtk_widget_set_vexpand(controls, FALSE);
   gtk_widget_set_size_request(room, -1, kLowestPage);
   GtkWidget* column = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0);
   for (GtkWidget* part : {adw_header_bar_new(), controls, room}) gtk_box_append(GTK_BOX(column), part);

@@ -23,7 +23,7 @@ std::string nameOf(const SCCTab& tab, std::size_t place) {
 }
 
 Row tabPicker(const SCCTabs& tabs, const SCCToolbarActions& actions) {
-  Row picker{.kind = choice, .id = "scc-tabs", .text = "Tab", .style = "tabs"};
+  Row picker{.kind = choice, .id = "scc-tabs", .text = "Tab"};
   const auto& all = tabs.all();
   for (std::size_t i = 0; i < all.size(); ++i) picker.options.push_back(nameOf(*all[i], i));
   picker.chosen = static_cast<std::size_t>(std::ranges::find(all, tabs.active()) - all.begin());

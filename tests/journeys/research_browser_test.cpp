@@ -1,0 +1,102 @@
+#include "journeys/journey.h"
+#include "support/in_page.h"
+#include "support/loop.h"
+#include "support/picture.h"
+#include "support/widgets.h"
+
+using namespace velmor;
+using namespace velmor::test;
+
+namespace {
+
+constexpr auto kTitle = "SCC Online — Computer Use";
+constexpr std::chrono::seconds kPatience{40};
+
+/// Ada is signed in and works on the research site.
+class ResearchBrowser : public Journey {
+ protected:
+  ResearchBrowser() {
+    start();
+    signIn("ada@example.test");
+    reads("Signed in");
+  }
+
+  static GtkWindow* window() {
+    const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
+    for (GList* item = windows.get(); item; item = item->next) {
+      const char* title = gtk_window_get_title(GTK_WINDOW(item->data));
+      if (title && std::string(title) == kTitle) return GTK_WINDOW(item->data);
+    }
+    return nullptr;
+  }
+  static GtkWidget* site() {
+    return window() ? findWidget(GTK_WIDGET(window()), [](auto* each) { return WEBKIT_IS_WEB_VIEW(each); })
+                    : nullptr;
+  }
+  static std::string onSite(const std::string& script) { return inPage(site(), script); }
+  /// Waits for a page on which this script returns something.
+  static void siteHas(const std::string& script) {
+    try {
+      runUntil([&] { return site() && onSite("return Boolean(" + script + ")") == "true"; }, kPatience);
+    } catch (const std::runtime_error&) {
+      throw std::runtime_error("the site does not have " + script + ", but:\n" +
+                               onSite("return location.pathname + document.body.innerText.slice(0, 500)"));
+    }
+  }
+  static void siteSays(const std::string& text) {
+    siteHas("document.body?.innerText.includes('" + text + "')");
+  }
+  static void pressOnSite(const std::string& label) {
+    const auto found =
+        "[...document.querySelectorAll('a, button')].find((each) => each.innerText.trim() === '" + label +
+        "')";
+    siteHas(found);
+    onSite(found + ".click()");
+  }
+  /// On the site, as a person does.
+  static void logIn() {
+    siteSays("Password");
+    onSite(R"js(
+      const password = document.querySelector("input[type=password]");
+      const name = password.form.querySelector("input[type=text], input:not([type])");
+      name.value = "ada.lovelace";
+      password.value = "Research-Pass-1";
+      password.form.querySelector('button:not([type=button])').click();)js");
+  }
+};
+
+}  // namespace
+
+TEST_F(ResearchBrowser, ServesAPersonAndForgetsThemWithTheirAccount) {
+  click("SCC Online");
+  sees("SCC is ready.");
+  logIn();
+  siteSays("Keyword search");
+
+  press("Save PDF");
+  sees("Open a citation document before saving its PDF.");
+  pressOnSite("Find by Citation");
+  siteHas("document.querySelector('input[placeholder]')");
+  onSite("document.querySelector('input[placeholder]').value = '(2002) 44 SCC 4'");
+  pressOnSite("Find");
+  siteSays("Headnotes");
+  type("Search SCC or enter a citation", "(2002) 44 SCC 4");
+  press("Save PDF");
+  siteSays("TruePrint");
+  savePicture(window(), "research-browser");
+  onSite("document.querySelector('input[type=checkbox]').click()");
+  pressOnSite("Save");
+  sees("PDF saved for offline reading");
+  press("Saved SCC content");
+  press("(2002) 44 SCC 4 · PDF");
+
+  restart();
+  reads("Signed in");
+  click("SCC Online");
+  siteSays("ada.lovelace");
+  const auto profiles = data.path() / "program" / "profiles";
+  const auto count = [&] { return std::distance(std::filesystem::directory_iterator(profiles), {}); };
+  EXPECT_EQ(count(), 2);
+  await(services().auth.eraseAccount(services().accounts.requireAccount().ownerId));
+  runUntil([&] { return !window() && count() == 0; }, kPatience);
+}
