@@ -9,7 +9,6 @@
 namespace velmor {
 namespace {
 
-constexpr std::chrono::seconds kLongestWait{45};
 constexpr std::chrono::milliseconds kBetweenLooks{250};
 
 constexpr auto kResults = "/Members/SearchResult.aspx";
@@ -34,9 +33,8 @@ void SCCPages::ensureCurrent(const SCCRun& run) const {
   if (run.id && run.id != state_.runID) throw DesktopFailure::cancelled();
 }
 
-template <class Condition>
-Task<> SCCPages::until(Condition holds, SCCRun run) {
-  const auto deadline = clock_.now() + kLongestWait;
+Task<> SCCPages::until(std::function<bool()> holds, SCCRun run, Clock::Duration limit) {
+  const auto deadline = clock_.now() + limit;
   while (true) {
     ensureCurrent(run);
     if (holds()) co_return;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <chrono>
+#include <functional>
 #include <string>
 
 #include "browser/scc_browser_state.h"
@@ -34,6 +36,9 @@ class SCCPages {
   /// Whether the shown tab has arrived at the results of a search.
   bool isResultsPageReady() const;
 
+  /// Waits for the site, at which it looks again and again. Throws `DesktopFailure::timeout`.
+  Task<> until(std::function<bool()> holds, SCCRun run, Clock::Duration limit = std::chrono::seconds(45));
+
  private:
   struct Sent {
     SCCTabs::Tab tab;
@@ -41,8 +46,6 @@ class SCCPages {
     int popupCount;
   };
 
-  template <class Condition>
-  Task<> until(Condition holds, SCCRun run);
   void ensureReplyPage(const Sent& sent) const;
   bool mayMoveTo(const Url& address, const std::string& command) const;
   bool mayOpen(const SCCTabs::Tab& popup, const std::string& command) const;
