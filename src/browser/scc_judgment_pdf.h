@@ -1,8 +1,12 @@
 #pragma once
 
 #include <filesystem>
+#include <memory>
 #include <optional>
+#include <string>
+#include <utility>
 
+#include "browser/scc_pdf_request.h"
 #include "browser/scc_workflow.h"
 #include "platform/transit_file.h"
 
@@ -27,6 +31,14 @@ class SCCJudgmentPdf {
   Task<Download> providerPDF(Json source, SCCRun run);
 
  private:
+  using Request = std::shared_ptr<SCCPdfRequest>;
+
+  Task<TransitFile> receive(Request request, Json source, SCCRun run);
+  Task<> print(Request request, Json source, SCCRun run);
+  Task<> openViewer(Request request, Json source, SCCRun run, int popupCount);
+  Task<> confirm(Request request, Json source, SCCRun run);
+  void handOver(const std::string& hint, const SCCRun& run);
+
   SCCWorkflow with_;
   std::filesystem::path transitFolder_;
 };

@@ -1,0 +1,123 @@
+#include "browser/scc_judgment_pdf.h"
+
+#include "core/desktop_failure.h"
+#include "core/desktop_policy.h"
+#include "research/record_fields.h"
+
+namespace velmor {
+namespace {
+
+constexpr std::chrono::minutes kLongestWait{3};
+constexpr std::chrono::seconds kLongestOpening{20};
+constexpr std::chrono::milliseconds kBetweenLooks{250};
+constexpr int kLooksAtPrintView = 20;
+
+constexpr auto kJudgement = "/Members/NoteView.aspx";
+constexpr auto kPrintView = "/Members/Print.aspx";
+
+void fail(SCCPdfRequest& request, const char* text) {
+  request.fail(std::make_exception_ptr(DesktopFailure::manual(text)));
+}
+
+}  // namespace
+
+Task<SCCJudgmentPdf::Download> SCCJudgmentPdf::providerPDF(Json source, SCCRun run) {
+  with_.pages.ensureCurrent(run);
+  auto& tabs = with_.state.tabs;
+  const auto start = tabs.active();
+  if (!start || !DesktopPolicy::isResearchSiteURL(start->address()) || with_.state.awaitsPDF()) {
+    throw DesktopFailure::invalidInput();
+  }
+  const auto count = tabs.all().size();
+  const auto request = std::make_shared<SCCPdfRequest>(transitFolder_, start);
+  with_.state.pdf = request;
+  const auto returnToMainWindow = with_.window.returnToMainWindow();
+  with_.window.offerCancelDownload(
+      [request] { fail(*request, "Download cancelled. Your finding is still available."); });
+  with_.window.say("Downloading the original PDF from SCC Online…");
+
+  auto file = co_await outcome(receive(request, std::move(source), run));
+  request->fail(std::make_exception_ptr(DesktopFailure::cancelled()));
+  if (with_.state.pdf == request) {
+    with_.state.pdf = nullptr;
+    with_.window.offerCancelDownload({});
+  }
+  tabs.closeWorkflowTabs(start, count);
+  returnToMainWindow();
+  // Whoever took the browser away meanwhile has said so there.
+  if (with_.state.runID == run.id) with_.window.say("Ready to view SCC sources.");
+  co_return Download{std::move(file).value(), request->truePrintPages};
+}
+
+/// The site is led to the download while this waits for it. Once there is one, nothing else counts.
+Task<TransitFile> SCCJudgmentPdf::receive(Request request, Json source, SCCRun run) {
+  const Part<> printing([this, request, source, run]() -> Task<> {
+    const auto printed = co_await outcome(print(request, source, run));
+    co_await stopIfCancelled();
+    if (!printed.succeeded() && !request->hasDownload()) request->fail(printed.failure());
+  });
+  const Part<> limit([&clock = with_.clock, request]() -> Task<> {
+    co_await clock.sleep(kLongestWait);
+    fail(*request, "SCC did not finish the download. Your findings are still saved.");
+  });
+  co_return co_await request->file();
+}
+
+Task<> SCCJudgmentPdf::print(Request request, Json source, SCCRun run) {
+  const int popupCount = with_.state.tabs.popupCount();
+  auto reply = co_await with_.pages.send("SCC_TRIGGER_PDF", source, run);
+  if (optionalFlag(reply, "openingViewer") == true) {
+    co_await openViewer(request, source, run, popupCount);
+    reply = co_await with_.pages.send("SCC_TRIGGER_PDF", source, run);
+  }
+  if (optionalFlag(reply, "verified") != true) {
+    throw DesktopFailure::manual("SCC changed the open judgement. Please reopen this finding.");
+  }
+  if (optionalFlag(reply, "clicked") == true) {
+    co_await confirm(request, source, run);
+  } else {
+    handOver("Choose Save Document on SCC to finish, or cancel this download.", run);
+  }
+}
+
+/// Some judgements can only be saved from a window of their own.
+Task<> SCCJudgmentPdf::openViewer(Request request, Json source, SCCRun run, int popupCount) {
+  const auto isOpen = [&tabs = with_.state.tabs, popupCount] {
+    return tabs.popupCount() > popupCount && isAt(tabs.active(), kJudgement) && !tabs.active()->isLoading();
+  };
+  co_await with_.pages.until(isOpen, run, kLongestOpening);
+  const auto shown = co_await with_.pages.send("SCC_READ_CITATION_RESULT", source, run);
+  if (optionalFlag(shown, "found") != true || objectAt(shown, "judgment").is_null()) {
+    throw DesktopFailure::manual("SCC did not show a matching full judgement. Nothing was uploaded.");
+  }
+  request->source = with_.state.tabs.active();
+}
+
+/// The site may ask which pages are wanted, and prints the whole judgement only on request.
+Task<> SCCJudgmentPdf::confirm(Request request, Json source, SCCRun run) {
+  const auto isPrintView = [&tabs = with_.state.tabs] { return isAt(tabs.active(), kPrintView); };
+  for (int look = 0; look < kLooksAtPrintView; ++look) {
+    co_await with_.clock.sleep(kBetweenLooks);
+    if (request->hasDownload()) co_return;
+    const auto tab = with_.state.tabs.active();
+    if (!isPrintView() || tab->isLoading()) continue;
+    const auto reply = co_await with_.pages.send("SCC_CONFIRM_TRUEPRINT", source, run);
+    const auto pages = optionalInteger(reply, "pages");
+    if (optionalFlag(reply, "confirmed") != true || !pages) continue;
+    request->truePrintPages = static_cast<int>(*pages);
+    request->source = tab;
+    with_.window.say("Downloading the complete TruePrint PDF…");
+    co_return;
+  }
+  if (request->hasDownload()) co_return;
+  handOver(isPrintView() ? "SCC is preparing the PDF. Confirm the full judgement if asked."
+                         : "Finish in SCC. Open Full Screen if needed, then choose Save Document.",
+           run);
+}
+
+void SCCJudgmentPdf::handOver(const std::string& hint, const SCCRun& run) {
+  with_.window.say(hint);
+  with_.window.show(run.account, true);
+}
+
+}  // namespace velmor

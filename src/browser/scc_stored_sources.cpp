@@ -1,0 +1,169 @@
+#include "browser/scc_stored_sources.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "core/desktop_failure.h"
+#include "core/identifiers.h"
+#include "core/worker.h"
+#include "platform/files.h"
+#include "research/facet_paths.h"
+#include "research/record_fields.h"
+
+namespace velmor {
+namespace {
+
+constexpr std::size_t kMostSearches = 8;
+
+struct EndOfRun {
+  SCCSignIn& signIn;
+  const std::string& id;
+  ~EndOfRun() { signIn.releaseRun(id); }
+};
+
+/// One saved search leads nowhere without its courts; another may.
+std::optional<Json> pathsFor(const Json& constraints, const Json& facets) {
+  try {
+    return SCCRunPolicy::facetPaths(constraints, objectsAt(facets, "facets"));
+  } catch (const SCCExecutionFailure& failure) {
+    if (failure.kind() != SCCExecutionFailure::Kind::noMatchingSources) throw;
+    return std::nullopt;
+  }
+}
+
+}  // namespace
+
+Task<std::optional<SCCJudgment>> SCCStoredSources::openStoredSource(Json source, std::vector<Json> queries,
+                                                                    Json constraints, OfflineAccount account,
+                                                                    bool verify) {
+  const SCCRun run{account, newUuid()};
+  try {
+    co_await by_.signIn.prepareRun(run);
+  } catch (const Failure& failure) {
+    with_.window.say(failure.text());
+    attempt([&] { with_.window.show(account, true); });
+    throw;
+  }
+  const EndOfRun release{by_.signIn, *run.id};
+  with_.window.say(verify ? "Checking the full judgement on SCC…" : "Opening the saved SCC source…");
+  const Lookup lookup{SCCStoredSource(std::move(source)), std::move(constraints), verify, run};
+  auto opened = co_await open(lookup, queries);
+  co_return std::move(opened.judgment);
+}
+
+Task<SCCStoredSources::Opened> SCCStoredSources::open(const Lookup& lookup,
+                                                      const std::vector<Json>& queries) {
+  if (lookup.verify) {
+    with_.window.showActivity(lookup.source.citation);
+    if (auto found = co_await openFromResults(lookup)) co_return *std::move(found);
+  }
+  if (auto found = co_await openByCitation(lookup)) co_return *std::move(found);
+  for (std::size_t i = 0; i < std::min(queries.size(), kMostSearches); ++i) {
+    if (auto found = co_await findStoredSource(lookup, queries[i])) co_return *std::move(found);
+  }
+  throw DesktopFailure::manual(
+      lookup.verify ? "SCC did not provide a complete, verified judgement for this citation. Your saved "
+                      "excerpts are unchanged."
+                    : "SCC could not reopen this saved source. Its saved excerpts and headnotes remain "
+                      "available on this Mac.");
+}
+
+/// The results that are on the screen may list the source.
+Task<SCCStoredSources::Found> SCCStoredSources::openFromResults(const Lookup& lookup) {
+  if (!isAt(with_.state.tabs.active(), "/Members/SearchResult.aspx")) co_return std::nullopt;
+  for (const auto& id : lookup.source.documentIDs()) {
+    const auto payload = lookup.source.expectedSourcePayload(id, true);
+    const auto reply = co_await outcome(with_.pages.send("SCC_OPEN_STORED_SOURCE", payload, lookup.run));
+    co_await stopIfCancelled();
+    with_.pages.ensureCurrent(lookup.run);
+    if (!reply.succeeded() || !lookup.source.isOpen(reply.value())) continue;
+    if (auto found = co_await accept(lookup, id, reply.value())) co_return found;
+  }
+  co_return std::nullopt;
+}
+
+Task<SCCStoredSources::Found> SCCStoredSources::openByCitation(const Lookup& lookup) {
+  const auto start = with_.state.tabs.active();
+  const auto count = with_.state.tabs.all().size();
+  auto found = co_await outcome(readCitation(lookup));
+  // Otherwise the person reads there.
+  if (lookup.verify) with_.state.tabs.closeWorkflowTabs(start, count);
+  co_return std::move(found).value();
+}
+
+/// A lookup that fails, for whatever reason, leaves the searches to be tried.
+Task<SCCStoredSources::Found> SCCStoredSources::readCitation(const Lookup& lookup) {
+  const auto& [source, constraints, verify, run] = lookup;
+  const auto reply = co_await outcome(lookUp(lookup));
+  co_await stopIfCancelled();
+  with_.pages.ensureCurrent(run);
+  if (!reply.succeeded() || optionalFlag(reply.value(), "found") != true ||
+      optionalFlag(objectAt(reply.value(), "sourceIdentity"), "verified") != true) {
+    co_return std::nullopt;
+  }
+  co_return co_await accept(lookup, source.doi, reply.value());
+}
+
+Task<Json> SCCStoredSources::lookUp(const Lookup& lookup) {
+  const auto& [source, constraints, verify, run] = lookup;
+  if (!co_await by_.citations.find(source.citation, run)) co_return Json::object();
+  const auto payload = source.expectedSourcePayload(source.doi, verify);
+  co_return co_await with_.pages.send("SCC_READ_CITATION_RESULT", payload, run);
+}
+
+Task<SCCStoredSources::Found> SCCStoredSources::findStoredSource(const Lookup& lookup, Json request) {
+  const auto& [source, constraints, verify, run] = lookup;
+  const auto overview = co_await by_.search.searchOverview(request, run);
+  if (optionalFlag(overview, "noResults") == true) co_return std::nullopt;
+  if (!constraints.empty()) {
+    auto paths = pathsFor(constraints, co_await by_.search.readFacets(run));
+    if (!paths) co_return std::nullopt;
+    request["facetPaths"] = *std::move(paths);
+  }
+  request.update({{"maxResults", 40}, {"topDocuments", 0}, {"paragraphMode", "none"}});
+  const auto results = co_await by_.search.extractResults(request, run);
+  for (const auto& item : objectsAt(results, "items")) {
+    const auto id = optionalText(item, "doi");
+    if (!id || !source.isDocument(*id)) continue;
+    const auto payload = source.expectedSourcePayload(*id, verify);
+    const auto reply = co_await with_.pages.send("SCC_OPEN_STORED_SOURCE", payload, run);
+    if (!source.isOpen(reply)) continue;
+    if (auto found = co_await accept(lookup, *id, reply)) co_return found;
+  }
+  co_return std::nullopt;
+}
+
+/// The source is on the screen.
+Task<SCCStoredSources::Found> SCCStoredSources::accept(const Lookup& lookup, const std::string& documentID,
+                                                       const Json& reply) {
+  if (!lookup.verify) {
+    with_.window.say("Viewing the saved SCC source.");
+    with_.window.show(lookup.run.account, true);
+    co_return Opened{};
+  }
+  if (!SCCJudgment::isVerified(lookup.source.record, documentID, reply)) {
+    const bool isJudgment = !objectAt(reply, "judgment").is_null();
+    g_message("SCC export skipped: %s", isJudgment ? "source mismatch" : "unverified document type");
+    co_return std::nullopt;
+  }
+  co_return Opened{co_await fetch(lookup, documentID, reply)};
+}
+
+Task<SCCJudgment> SCCStoredSources::fetch(const Lookup& lookup, const std::string& documentID,
+                                          const Json& reply) {
+  const auto& [source, constraints, verify, run] = lookup;
+  const auto download = co_await by_.pdf.providerPDF(source.expectedSourcePayload(documentID, true), run);
+  with_.pages.ensureCurrent(run);
+  const auto pdf = co_await onWorker([file = download.file] {
+    return std::make_shared<const Bytes>(readFile(file.path(), NativeArtifactPolicy::kMaximumDocumentBytes));
+  });
+  auto judgment = co_await checkedJudgment({source.record, documentID, reply, pdf, download.pages});
+  with_.pages.ensureCurrent(run);
+  if (!judgment) {
+    throw DesktopFailure::manual(
+        "The SCC download could not be matched to this judgement. No file was added.");
+  }
+  co_return *std::move(judgment);
+}
+
+}  // namespace velmor
