@@ -6,6 +6,7 @@
 #include "auth/billing_failure.h"
 #include "auth/session.h"
 #include "core/native_runtime.h"
+#include "desktop/scrolling.h"
 
 namespace velmor {
 namespace {
@@ -14,16 +15,6 @@ using enum Row::Kind;
 
 constexpr int kWidth = 560;
 constexpr int kHeight = 590;
-
-/// As wide as the window, and as high as it needs to be.
-GtkWidget* scrolling(GtkWidget* content) {
-  GtkWidget* made = gtk_scrolled_window_new();
-  // A policy of "never" would let the longest text decide how wide the window is.
-  gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(made), GTK_POLICY_EXTERNAL, GTK_POLICY_AUTOMATIC);
-  gtk_scrolled_window_set_child(GTK_SCROLLED_WINDOW(made), content);
-  gtk_widget_add_css_class(made, "screen");
-  return made;
-}
 
 }  // namespace
 
@@ -48,6 +39,7 @@ NativeAccountView::NativeAccountView(const Ref<GtkWindow>& over,
   header_ = std::make_unique<RowView>([this] { return header(); });
   body_ = std::make_unique<RowView>([this] { return body(); });
   scroller_ = scrolling(body_->widget());
+  gtk_widget_add_css_class(scroller_, "screen");
   sheet_ = std::make_unique<Sheet>(Sheet::Setup{.parent = over,
                                                 .title = "Velmor.Law account",
                                                 .content = Ref<GtkWidget>::keep(scroller_),

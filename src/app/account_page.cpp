@@ -5,6 +5,7 @@
 #include "content/content_urls.h"
 #include "core/desktop_policy.h"
 #include "core/native_runtime.h"
+#include "core/notifications.h"
 #include "core/offline_error.h"
 #include "core/worker.h"
 #include "platform/files.h"
@@ -98,6 +99,11 @@ AccountPage::AccountPage(const Setup& setup)
   });
   bridge_->attach(
       {.url = [this] { return view_->url(); }, .run = [this](const auto& script) { view_->run(script); }});
+  // Not every step has a place in the history, and not every change of it leads elsewhere.
+  const auto moved = [](auto&&...) { notify(ShownPageChanged{}); };
+  moves_.push_back(connectWhile<void(WebKitBackForwardList*, WebKitBackForwardListItem*, gpointer)>(
+      webkit_web_view_get_back_forward_list(view_->view()), "changed", moved));
+  moves_.push_back(connectWhile<void(WebKitWebView*, GParamSpec*)>(view_->view(), "notify::uri", moved));
   open("/");
 }
 

@@ -4,6 +4,7 @@
 #include <functional>
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "auth/session_fence.h"
 #include "bridge/desktop_bridge.h"
@@ -13,6 +14,9 @@
 #include "updates/web_build.h"
 
 namespace velmor {
+
+/// The main window shows another page, or the page has another history.
+struct ShownPageChanged {};
 
 /// The web front-end running for one session, with its bridge. Both end with this object.
 class AccountPage {
@@ -52,6 +56,7 @@ class AccountPage {
   NativeRuntime& runtime_;
   std::shared_ptr<DesktopBridge> bridge_;
   std::unique_ptr<PageView> view_;
+  std::vector<std::unique_ptr<Connection>> moves_;
 };
 
 }  // namespace velmor

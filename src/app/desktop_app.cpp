@@ -130,7 +130,11 @@ void DesktopApp::showObstacle(const std::string& reason) {
 
 void DesktopApp::start() {
   if (const auto reason = obstacle()) return showObstacle(*reason);
-  services_ = std::make_unique<Services>(surroundings_, *this);
+  services_ = std::make_unique<Services>(
+      surroundings_, *this,
+      DesktopSettingsController::MainWindow{.show = [this] { window_->present(); },
+                                            .openSavedOffline = [this] { root_->open("/downloads"); },
+                                            .signOut = [this] { root_->signOut(); }});
   services_->appearance.applyToApplication();
   root_ = std::make_shared<DesktopRootController>(
       DesktopRootController::Collaborators{.auth = services_->auth,
@@ -149,6 +153,14 @@ void DesktopApp::start() {
                                            .clock = services_->clock,
                                            .serveContent = services_->serveContent});
   window_ = std::make_unique<MainWindow>(application_.get(), root_->widget());
+  menu_ = std::make_unique<MenuBar>(window_->window());
+  window_->addMenu(menu_->widget());
+  commands_ = std::make_unique<DesktopCommands>(
+      DesktopCommands::Collaborators{.application = application_,
+                                     .root = *root_,
+                                     .mainWindow = window(),
+                                     .settings = services_->settings.window,
+                                     .openOutside = surroundings_.openOutside});
   lifecycle_ = std::make_unique<DesktopLifecycle>(DesktopLifecycle::Collaborators{
       .auth = services_->auth,
       .updates = services_->updates,
@@ -167,6 +179,7 @@ void DesktopApp::start() {
   for (const int signal : {SIGTERM, SIGINT})
     signals_.push_back(g_unix_signal_add(signal, quitOnSignal, this));
   services_->account.erasures.start();
+  services_->settings.model->start();
   root_->start();
   lifecycle_->start();
 }
@@ -222,7 +235,9 @@ void DesktopApp::quit() {
   gtk_widget_set_visible(GTK_WIDGET(window_->window()), FALSE);
   g_application_hold(G_APPLICATION(application_.get()));
   services_->account.window.close();
-  services_->research.loginSheet.close();
+  services_->settings.window.close();
+  commands_.reset();
+  menu_.reset();
   root_->close();
   services_->browser.reset();
   services_->content.files.closePreviews();

@@ -7,10 +7,12 @@
 #include <string>
 #include <vector>
 
+#include "app/desktop_commands.h"
 #include "app/desktop_lifecycle.h"
 #include "app/desktop_root_controller.h"
 #include "app/instance_lock.h"
 #include "app/main_window.h"
+#include "app/menu_bar.h"
 #include "app/services.h"
 #include "app/surroundings.h"
 #include "bridge/page_host.h"
@@ -63,6 +65,8 @@ class DesktopApp : public PageHost {
   std::unique_ptr<Services> services_;
   std::shared_ptr<DesktopRootController> root_;
   std::unique_ptr<MainWindow> window_;
+  std::unique_ptr<MenuBar> menu_;
+  std::unique_ptr<DesktopCommands> commands_;
   std::unique_ptr<DesktopLifecycle> lifecycle_;
   std::unique_ptr<Connection> windows_;
   std::vector<guint> signals_;

@@ -5,9 +5,11 @@
 #include <utility>
 
 #include "app/error_view.h"
+#include "browser/computer_use_request.h"
 #include "core/auth_failure.h"
 #include "core/build_settings.h"
 #include "core/desktop_policy.h"
+#include "desktop/bring_to_front.h"
 #include "platform/keyring.h"
 #include "platform/resources.h"
 
@@ -142,6 +144,7 @@ void DesktopRootController::setContent(GtkWidget* content) {
   signIn_.reset();
   page_.reset();
   filled_.resolve();
+  notify(ShownPageChanged{});
 }
 
 void DesktopRootController::pageCrashed() {
@@ -182,6 +185,12 @@ void DesktopRootController::navigate(bool back) {
   if (page_) page_->navigate(back);
 }
 
+void DesktopRootController::showComputerUseTasks() {
+  if (!servesCurrentAccount()) return;
+  bringToFront(with_.host.window().get());
+  requestComputerUse(with_.fence, with_.accounts);
+}
+
 void DesktopRootController::signOut() {
   if (!servesCurrentAccount()) return;
   const auto authorization = page_->bridge().authorization();
@@ -195,7 +204,7 @@ void DesktopRootController::open(const std::string& path) {
   constexpr std::array kAccountPages = {"/profile", "/account", "/subscriptions"};
   const bool isAccount = std::ranges::find(kAccountPages, path) != kAccountPages.end();
   if (!servesCurrentAccount() || (!isAccount && path != "/downloads")) return;
-  gtk_window_present(with_.host.window().get());
+  bringToFront(with_.host.window().get());
   if (isAccount) {
     with_.host.openAccount(path.substr(1), page_->bridge().authorization());
   } else {

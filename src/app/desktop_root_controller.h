@@ -61,6 +61,8 @@ class DesktopRootController : public std::enable_shared_from_this<DesktopRootCon
   void navigate(bool back);
   /// Opens a page of the application, or the account window; others than those a menu offers are ignored.
   void open(const std::string& path);
+  /// Has the page show the research runs.
+  void showComputerUseTasks();
   void signOut();
 
  private:

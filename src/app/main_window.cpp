@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "desktop/bring_to_front.h"
+
 namespace velmor {
 namespace {
 
@@ -18,7 +20,7 @@ MainWindow::MainWindow(GtkApplication* application, GtkWidget* content)
   gtk_window_set_hide_on_close(window(), TRUE);
 
   GtkWidget* column = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0);
-  gtk_box_append(GTK_BOX(column), adw_header_bar_new());
+  gtk_box_append(GTK_BOX(column), GTK_WIDGET(header_));
   gtk_widget_set_vexpand(content, TRUE);
   gtk_box_append(GTK_BOX(column), content);
   adw_application_window_set_content(ADW_APPLICATION_WINDOW(window_.get()), column);
@@ -28,7 +30,7 @@ MainWindow::~MainWindow() { gtk_window_destroy(window()); }
 
 void MainWindow::present() {
   if (!gtk_widget_get_visible(window_.get())) fillScreen();
-  gtk_window_present(window());
+  bringToFront(window());
 }
 
 void MainWindow::fillScreen() {

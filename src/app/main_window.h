@@ -13,6 +13,9 @@ class MainWindow {
   ~MainWindow();
   MainWindow(const MainWindow&) = delete;
 
+  /// At the start of the title bar.
+  void addMenu(GtkWidget* menu) const { adw_header_bar_pack_start(header_, menu); }
+
   GtkWindow* window() const { return GTK_WINDOW(window_.get()); }
   /// Shows the window in front of the others, also when it was closed or minimised.
   void present();
@@ -20,6 +23,7 @@ class MainWindow {
  private:
   void fillScreen();
 
+  AdwHeaderBar* header_ = ADW_HEADER_BAR(adw_header_bar_new());
   Ref<GtkWidget> window_;
 };
 

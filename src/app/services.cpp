@@ -3,6 +3,7 @@
 #include "bridge/computer_use.h"
 #include "bridge/content_plugins.h"
 #include "bridge/shell_plugins.h"
+#include "desktop/bring_to_front.h"
 #include "platform/files.h"
 #include "platform/resources.h"
 #include "platform/transit_file.h"
@@ -20,7 +21,8 @@ std::string researchSiteScript(const NativeUpdates& updates) {
 
 }  // namespace
 
-Services::Services(const Surroundings& surroundings, PageHost& host)
+Services::Services(const Surroundings& surroundings, PageHost& host,
+                   DesktopSettingsController::MainWindow window)
     : transitFolder(emptyTransitFolder(surroundings.dataFolder / "transit")),
       preferences(surroundings.dataFolder / "preferences.json"),
       network(surroundings.networkState()),
@@ -113,9 +115,23 @@ Services::Services(const Surroundings& surroundings, PageHost& host)
                .transitFolder = transitFolder,
                .pageScript = [this] { return researchSiteScript(updates); },
                .openOutside = surroundings.openOutside,
-               .showMainWindow = [&host] { gtk_window_present(host.window().get()); },
+               .showMainWindow = [&host] { bringToFront(host.window().get()); },
                .clock = clock}),
-      speech(fence, surroundings.applicationId, [&host] { return host.isActive(); }, clock) {
+      speech(
+          fence, surroundings.applicationId, [&host] { return host.isActive(); }, clock),
+      settings({.auth = auth,
+                .fence = fence,
+                .accounts = accounts,
+                .vault = vault,
+                .network = *network,
+                .appearance = appearance,
+                .signInSheet = signInSheet,
+                .accountWindow = account.window,
+                .research = research,
+                .researchSiteData = researchSiteData,
+                .browser = browser,
+                .mainWindow = std::move(window),
+                .clock = clock}) {
   addRuntimePlugin(plugins, runtime, host);
   addDevicePlugins(plugins, appearance, *network, host);
   addAuthPlugin(plugins, auth, signInSheet, runtime, host);
@@ -124,7 +140,7 @@ Services::Services(const Surroundings& surroundings, PageHost& host)
   addContentPlugin(plugins, offline);
   addArtifactsPlugin(plugins, content.artifacts);
   addFilesPlugin(plugins, content, host);
-  addComputerUsePlugin(plugins, research, browser, host);
+  addComputerUsePlugin(plugins, settings.window, browser);
   addSpeechPlugin(plugins, speech.service);
 }
 

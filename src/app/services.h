@@ -27,6 +27,7 @@
 #include "platform/preferences.h"
 #include "platform/sleep.h"
 #include "research/research_services.h"
+#include "settings/settings_services.h"
 #include "speech/speech.h"
 #include "updates/update_services.h"
 #include "vault/offline_vault.h"
@@ -36,7 +37,7 @@ namespace velmor {
 /// Everything that lives as long as the program, built in the order of the rooms. Needs the display, and the
 /// data folder for itself alone.
 struct Services {
-  Services(const Surroundings& surroundings, PageHost& host);
+  Services(const Surroundings& surroundings, PageHost& host, DesktopSettingsController::MainWindow window);
   Services(const Services&) = delete;
 
   Clock& clock = Clock::system();
@@ -89,6 +90,7 @@ struct Services {
   IdleRuns runs;
   SCCBrowser browser;
   Speech speech;
+  SettingsServices settings;
 
   Plugins plugins;
 };

@@ -7,9 +7,8 @@ namespace velmor {
 namespace {
 
 struct ComputerUse {
-  ResearchServices& research;
+  DesktopSettingsController& settings;
   SCCBrowser& browser;
-  const PageHost& host;
 
   Task<Json> handle(PageCall call) {
     // What this program can do does not depend on what it is asked to do.
@@ -21,7 +20,8 @@ struct ComputerUse {
 
   Task<Json> route(PageCall call) {
     if (call.method == "openConnection" && call.options.empty()) {
-      co_return {{"opened", co_await research.loginSheet.present(host.window(), call.account)}};
+      settings.show(settings_sections::kConnections);
+      co_return {{"opened", true}};
     }
     if (call.method == "open" && call.options.empty()) {
       browser.show(call.account, true);
@@ -33,9 +33,8 @@ struct ComputerUse {
 
 }  // namespace
 
-void addComputerUsePlugin(Plugins& plugins, ResearchServices& research, SCCBrowser& browser,
-                          const PageHost& host) {
-  const auto commands = std::make_shared<ComputerUse>(research, browser, host);
+void addComputerUsePlugin(Plugins& plugins, DesktopSettingsController& settings, SCCBrowser& browser) {
+  const auto commands = std::make_shared<ComputerUse>(settings, browser);
   plugins.addOthers("VelmorAutomation", [commands](PageCall call) -> Task<Json> {
     co_return co_await commands->handle(std::move(call));
   });

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "desktop/focus.h"
 #include "desktop/row_piece.h"
 #include "desktop/style_sheet.h"
 
@@ -31,12 +32,6 @@ GtkWidget* firstEmptyEntry(GtkWidget* widget) {
     if (auto* found = firstEmptyEntry(child)) return found;
   }
   return nullptr;
-}
-
-void giveFocus(GtkWidget* widget) {
-  // The caret stays where it was.
-  GTK_IS_TEXT(widget) ? gtk_text_grab_focus_without_selecting(GTK_TEXT(widget))
-                      : gtk_widget_grab_focus(widget);
 }
 
 /// For a new widget, which has no place yet: a scrolled window around it would move to its own top.

@@ -32,6 +32,8 @@ class WebsiteData {
         site_(std::move(site)) {}
 
   Ref<WebKitNetworkSession> of(const std::string& ownerId);
+  /// Whether there is a folder for the owner, who is named by the digest of their id.
+  bool has(const std::string& digest) const { return preferences_.text(site_.key + digest).has_value(); }
   /// For good. The owner is named by the digest of their id, and no page of theirs may be open.
   Task<> remove(std::string digest);
 

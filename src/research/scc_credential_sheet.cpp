@@ -48,18 +48,16 @@ struct SCCCredentialSheet::Presentation {
   Observer accountChange;
 };
 
-Task<bool> SCCCredentialSheet::present(Ref<GtkWindow> over, OfflineAccount account) {
-  // Whoever opens it is there to unlock the keyring for it.
-  OfflineKeychain::allowPrompt();
-  const auto saved = co_await logins_.summary(account);
-  if (open_) co_return true;
-  if (!over || hasSheet(over.get())) co_return false;
+bool SCCCredentialSheet::present(const Ref<GtkWindow>& over, const OfflineAccount& account,
+                                 const std::optional<SCCCredentialSummary>& saved) {
+  if (open_) return true;
+  if (!over || hasSheet(over.get())) return false;
   open_ = std::make_shared<Presentation>(over, logins_, account, saved, [this] { close(); });
   // Whoever signs in next is not to find another person's login.
   open_->accountChange = observe<MobileAccountChanged>([this, account](const auto&) {
     if (!attempt([&] { accounts_.ensureCurrent(account); })) close();
   });
-  co_return true;
+  return true;
 }
 
 void SCCCredentialSheet::close() {

@@ -16,9 +16,10 @@ class SCCCredentialSheet {
   SCCCredentialSheet(SCCCredentialStore& logins, const MobileAccountCoordinator& accounts)
       : logins_(logins), accounts_(accounts) {}
 
-  /// Whether it is open now: not when another sheet stands over the window. Fails as
-  /// `SCCCredentialStore::summary`, and may ask the person to unlock the keyring.
-  Task<bool> present(Ref<GtkWindow> over, OfflineAccount account);
+  /// `saved` is the login that the account has by now. Whether the sheet is open: not when another one stands
+  /// over the window.
+  bool present(const Ref<GtkWindow>& over, const OfflineAccount& account,
+               const std::optional<SCCCredentialSummary>& saved);
   void close();
 
  private:

@@ -4,6 +4,8 @@
 
 #include <utility>
 
+#include "desktop/scrolling.h"
+
 namespace velmor {
 namespace {
 
@@ -14,9 +16,7 @@ constexpr int kUsualList = 320;
 constexpr int kNarrowestDetail = 400;
 
 GtkWidget* listPane(GtkWidget* list) {
-  GtkWidget* pane = gtk_scrolled_window_new();
-  gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(pane), GTK_POLICY_EXTERNAL, GTK_POLICY_AUTOMATIC);
-  gtk_scrolled_window_set_child(GTK_SCROLLED_WINDOW(pane), list);
+  GtkWidget* pane = scrolling(list);
   gtk_widget_set_size_request(pane, kNarrowestList, -1);
   return pane;
 }

@@ -1,0 +1,107 @@
+#include "app/menu_bar.h"
+
+#include <webkit/webkit.h>
+
+#include <array>
+#include <utility>
+
+#include "app/main_menu.h"
+#include "core/clock.h"
+#include "desktop/focus.h"
+
+namespace velmor {
+namespace {
+
+using namespace std::chrono_literals;
+
+// KDE drops what is copied right after a menu has closed.
+constexpr auto kMenuCloses = 100ms;
+
+/// What the items of "Edit" are called in a page, and in an entry.
+struct Editing {
+  const char* name;
+  const char* ofEntry;
+};
+constexpr std::array<Editing, 6> kEditing = {{{WEBKIT_EDITING_COMMAND_UNDO, "text.undo"},
+                                              {WEBKIT_EDITING_COMMAND_REDO, "text.redo"},
+                                              {WEBKIT_EDITING_COMMAND_CUT, "clipboard.cut"},
+                                              {WEBKIT_EDITING_COMMAND_COPY, "clipboard.copy"},
+                                              {WEBKIT_EDITING_COMMAND_PASTE, "clipboard.paste"},
+                                              {WEBKIT_EDITING_COMMAND_SELECT_ALL, "selection.select-all"}}};
+
+bool takesEditing(GtkWidget* widget) { return WEBKIT_IS_WEB_VIEW(widget) || GTK_IS_TEXT(widget); }
+
+}  // namespace
+
+MenuBar::MenuBar(GtkWindow* window)
+    : window_(window), bar_(Ref<GtkWidget>::keep(gtk_popover_menu_bar_new_from_model(mainMenu().get()))) {
+  g_weak_ref_init(&place_, nullptr);
+  addEditing();
+  focus_ = connectWhile<void(GObject*, GParamSpec*)>(window, "notify::focus-widget",
+                                                     [this](auto*, auto*) { focusMoved(); });
+}
+
+MenuBar::~MenuBar() {
+  gtk_widget_insert_action_group(bar_.get(), "edit", nullptr);
+  g_weak_ref_clear(&place_);
+}
+
+void MenuBar::addEditing() {
+  const auto group = Ref<GSimpleActionGroup>::adopt(g_simple_action_group_new());
+  for (const auto& each : kEditing) {
+    auto action = Ref<GSimpleAction>::adopt(g_simple_action_new(each.name, nullptr));
+    connect<void(GSimpleAction*, GVariant*)>(action.get(), "activate", [this, each](auto*, auto*) {
+      edits_ = spawn([this, each]() -> Task<> {
+        co_await Clock::system().sleep(kMenuCloses);
+        giveFocusBack();
+        const auto widget = place();
+        if (widget && WEBKIT_IS_WEB_VIEW(widget.get())) {
+          webkit_web_view_execute_editing_command(WEBKIT_WEB_VIEW(widget.get()), each.name);
+        } else if (widget) {
+          gtk_widget_activate_action(widget.get(), each.ofEntry, nullptr);
+        }
+      });
+    });
+    g_simple_action_set_enabled(action.get(), FALSE);
+    g_action_map_add_action(G_ACTION_MAP(group.get()), G_ACTION(action.get()));
+    editing_.push_back(std::move(action));
+  }
+  gtk_widget_insert_action_group(bar_.get(), "edit", G_ACTION_GROUP(group.get()));
+}
+
+Ref<GtkWidget> MenuBar::place() const {
+  auto widget =
+      Ref<GtkWidget>::adopt(static_cast<GtkWidget*>(g_weak_ref_get(const_cast<GWeakRef*>(&place_))));
+  return widget && gtk_widget_get_root(widget.get()) == GTK_ROOT(window_) ? widget : Ref<GtkWidget>();
+}
+
+bool MenuBar::isOpen() const {
+  for (auto* item = gtk_widget_get_first_child(bar_.get()); item; item = gtk_widget_get_next_sibling(item)) {
+    for (auto* part = gtk_widget_get_first_child(item); part; part = gtk_widget_get_next_sibling(part)) {
+      if (GTK_IS_POPOVER(part) && gtk_widget_get_visible(part)) return true;
+    }
+  }
+  return false;
+}
+
+void MenuBar::focusMoved() {
+  GtkWidget* focus = gtk_window_get_focus(window_);
+  if (!focus) return;
+  if (!gtk_widget_is_ancestor(focus, bar_.get())) {
+    g_weak_ref_set(&place_, focus);
+    for (const auto& action : editing_)
+      g_simple_action_set_enabled(action.get(), takesEditing(focus) ? TRUE : FALSE);
+  } else if (!isOpen()) {
+    // Later: a menu that leads on to the next one is closed for a moment.
+    returning_ = spawn([this]() -> Task<> {
+      if (!isOpen()) giveFocusBack();
+      co_return;
+    });
+  }
+}
+
+void MenuBar::giveFocusBack() const {
+  if (const auto widget = place()) giveFocus(widget.get());
+}
+
+}  // namespace velmor

@@ -1,0 +1,29 @@
+#include "desktop/bring_to_front.h"
+
+#include <gdk/wayland/gdkwayland.h>
+
+#include "platform/gobject.h"
+
+namespace velmor {
+namespace {
+
+/// A desktop on Wayland raises a window only for a token, which GTK asks for when it starts another program.
+void takeLeaveToRaise(GdkDisplay* display) {
+  if (!GDK_IS_WAYLAND_DISPLAY(display)) return;
+  const auto context = Ref<GdkAppLaunchContext>::adopt(gdk_display_get_app_launch_context(display));
+  const auto self = Ref<GAppInfo>::adopt(g_app_info_create_from_commandline(
+      g_get_prgname(), nullptr, G_APP_INFO_CREATE_SUPPORTS_STARTUP_NOTIFICATION, nullptr));
+  const GText token(
+      g_app_launch_context_get_startup_notify_id(G_APP_LAUNCH_CONTEXT(context.get()), self.get(), nullptr));
+  if (token) gdk_wayland_display_set_startup_notification_id(display, token.get());
+}
+
+}  // namespace
+
+void bringToFront(GtkWindow* window) {
+  takeLeaveToRaise(gtk_widget_get_display(GTK_WIDGET(window)));
+  gtk_window_unminimize(window);
+  gtk_window_present(window);
+}
+
+}  // namespace velmor

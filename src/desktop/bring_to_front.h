@@ -1,0 +1,11 @@
+#pragma once
+
+#include <gtk/gtk.h>
+
+namespace velmor {
+
+/// Shows a window in front of the others, also when it is open behind them, closed or minimised. The desktop
+/// allows it to the program that the person is using.
+void bringToFront(GtkWindow* window);
+
+}  // namespace velmor

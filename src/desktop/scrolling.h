@@ -1,0 +1,10 @@
+#pragma once
+
+#include <gtk/gtk.h>
+
+namespace velmor {
+
+/// As wide as the place it gets, and as high as it needs to be.
+GtkWidget* scrolling(GtkWidget* content);
+
+}  // namespace velmor

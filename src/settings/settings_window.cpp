@@ -1,0 +1,62 @@
+#include "settings/settings_window.h"
+
+#include <adwaita.h>
+
+#include <utility>
+
+#include "desktop/scrolling.h"
+
+namespace velmor {
+namespace {
+
+constexpr int kWidth = 860;
+constexpr int kHeight = 640;
+constexpr int kSidebar = 190;
+
+GtkWidget* newWindow(GtkWidget* sections, GtkWidget* page) {
+  gtk_widget_set_size_request(sections, kSidebar, -1);
+  gtk_widget_add_css_class(sections, "settings-sidebar");
+  gtk_widget_set_hexpand(page, TRUE);
+  GtkWidget* columns = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 0);
+  for (GtkWidget* part : {sections, gtk_separator_new(GTK_ORIENTATION_VERTICAL), page}) {
+    gtk_box_append(GTK_BOX(columns), part);
+  }
+  gtk_widget_set_size_request(columns, kWidth, kHeight);
+  gtk_widget_add_css_class(columns, "screen");
+
+  GtkWidget* column = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0);
+  gtk_box_append(GTK_BOX(column), adw_header_bar_new());
+  gtk_box_append(GTK_BOX(column), columns);
+
+  GtkWidget* window = adw_window_new();
+  gtk_window_set_title(GTK_WINDOW(window), "Settings");
+  gtk_window_set_resizable(GTK_WINDOW(window), FALSE);
+  gtk_window_set_hide_on_close(GTK_WINDOW(window), TRUE);
+  adw_window_set_content(ADW_WINDOW(window), column);
+  // Otherwise the program's keys would do nothing here.
+  if (auto* application = g_application_get_default()) {
+    gtk_window_set_application(GTK_WINDOW(window), GTK_APPLICATION(application));
+  }
+  return window;
+}
+
+}  // namespace
+
+DesktopSettingsWindow::DesktopSettingsWindow(Screens screens)
+    : sections_(std::move(screens.sections)),
+      page_(std::move(screens.page)),
+      scroller_(scrolling(page_.widget())),
+      window_(Ref<GtkWidget>::keep(newWindow(sections_.widget(), scroller_))) {}
+
+DesktopSettingsWindow::~DesktopSettingsWindow() { gtk_window_destroy(GTK_WINDOW(window_.get())); }
+
+void DesktopSettingsWindow::redraw() {
+  sections_.redraw();
+  page_.redraw();
+}
+
+void DesktopSettingsWindow::scrollToTop() const {
+  gtk_adjustment_set_value(gtk_scrolled_window_get_vadjustment(GTK_SCROLLED_WINDOW(scroller_)), 0);
+}
+
+}  // namespace velmor

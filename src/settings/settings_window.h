@@ -1,0 +1,34 @@
+#pragma once
+
+#include <gtk/gtk.h>
+
+#include <functional>
+
+#include "desktop/row_view.h"
+#include "platform/gobject.h"
+#include "settings/settings_section.h"
+
+namespace velmor {
+
+/// The Settings window: its sections beside the page of the chosen one. Closing it hides it.
+class DesktopSettingsWindow {
+ public:
+  struct Screens {
+    std::function<Row()> sections, page;
+  };
+  explicit DesktopSettingsWindow(Screens screens);
+  ~DesktopSettingsWindow();
+  DesktopSettingsWindow(const DesktopSettingsWindow&) = delete;
+
+  Ref<GtkWindow> window() const { return Ref<GtkWindow>::keep(GTK_WINDOW(window_.get())); }
+  void redraw();
+  /// For a page that nobody has seen yet.
+  void scrollToTop() const;
+
+ private:
+  RowView sections_, page_;
+  GtkWidget* scroller_;
+  Ref<GtkWidget> window_;
+};
+
+}  // namespace velmor
