@@ -1,0 +1,43 @@
+#pragma once
+
+#include <exception>
+#include <string>
+#include <utility>
+
+#include "core/json.h"
+#include "core/task.h"
+#include "vault/mobile_account_coordinator.h"
+
+namespace velmor {
+
+/// The service refused a request about a run, or nobody can read its reply.
+class SCCControlFailure : public std::exception {
+ public:
+  explicit SCCControlFailure(std::string code, Json response = nullptr)
+      : code_(std::move(code)), response_(std::move(response)) {}
+  /// Callers tell failures apart by this alone.
+  const std::string& code() const { return code_; }
+  /// The reply, or null.
+  const Json& response() const { return response_; }
+  const char* what() const noexcept override { return code_.c_str(); }
+
+ private:
+  std::string code_;
+  Json response_;
+};
+
+/// The service's side of research runs, so that a test can play it.
+class SCCRunClient {
+ public:
+  virtual ~SCCRunClient() = default;
+  /// `path` is that of the operation, as in "runs"; `body` may be null. Gives the reply, an object. Throws
+  /// `SCCControlFailure`; `OfflineError::accountChanged`; `HttpFailure` without an answer, also offline; and
+  /// what the session fails with.
+  virtual Task<Json> controlRequest(std::string method, std::string path, Json body,
+                                    OfflineAccount account) = 0;
+};
+
+/// What asks the service to plan a run. The same key never costs twice.
+Json planningBody(const Json& input, const std::string& idempotencyKey);
+
+}  // namespace velmor

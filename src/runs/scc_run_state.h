@@ -1,0 +1,27 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "core/spawn.h"
+
+namespace velmor {
+
+/// What the parts of this room know in common besides the records. Main loop only.
+struct SCCRunState {
+  struct Execution {
+    std::string runID;
+    /// Never fails. Whoever changes the run's status and wants its work to stop cancels it, in the same step.
+    Running<> task;
+  };
+  /// The one run that is being executed. Only the worker sets it.
+  std::optional<Execution> execution;
+  bool isExecuting(const std::string& runID) const { return execution && execution->runID == runID; }
+
+  /// No run starts: the computer sleeps, the network is gone, or the program quits.
+  bool suspended = false;
+  /// The opening of a saved source that has the research browser; no run starts meanwhile.
+  std::optional<std::string> sourceOperation;
+};
+
+}  // namespace velmor

@@ -1,0 +1,93 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <optional>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "auth/session_fence.h"
+#include "core/clock.h"
+#include "core/single_flight.h"
+#include "core/spawn.h"
+#include "core/task.h"
+#include "core/worker.h"
+#include "research/scc_capture_store.h"
+#include "runs/scc_run_record.h"
+#include "vault/offline_vault.h"
+
+namespace velmor {
+
+/// A saved change of a run. `run` is its summary, as the page gets it.
+struct SCCRunChanged {
+  Json run;
+  std::string ownerId;
+  std::int64_t generation;
+};
+
+/// Keeps the research runs of the current account in memory and in the vault. Whoever changes a record does
+/// it in place, between two awaits, and then calls `persist`: only that makes the change last and tells the
+/// page. Operations fail with `OfflineError::accountChanged` once their account is no longer the current one.
+/// Main loop only.
+class SCCRunStore {
+ public:
+  struct Collaborators {
+    Isolated<OfflineVault>& vault;
+    SCCCaptureStore& captures;
+    const MobileAccountCoordinator& accounts;
+    const NativeAuthSessionFence& fence;
+    Clock& clock;
+  };
+  explicit SCCRunStore(const Collaborators& with) : with_(with) {}
+
+  /// Returns when the runs of this account are here; callers share one load. Those of another account are
+  /// dropped first. Fails as the vault does, and then the next call tries again.
+  Task<> ensureLoaded(OfflineAccount account);
+  /// Whose runs are here.
+  const OfflineAccount* account() const;
+  /// Drops everything; saves that have begun still finish.
+  void reset();
+  /// Called in the step that drops the runs, after it: what works for them ends with them.
+  void onReset(std::function<void()> listener) { resetListeners_.push_back(std::move(listener)); }
+
+  /// The record, to read and to change until the next await; null when there is none.
+  SCCRunRecord* find(const std::string& id);
+  /// Throws `OfflineError::notFound`.
+  SCCRunRecord& require(const std::string& id);
+  /// In order of the ids.
+  std::vector<std::string> ids() const;
+  void put(const std::string& id, SCCRunRecord record);
+  void forget(const std::string& id);
+
+  /// Saves the record as it is at this moment, then publishes its summary. It begins at once and finishes
+  /// whatever becomes of the caller, so a cancelled task may call it; only awaiting the result throws there.
+  /// Saves of one run reach the vault in their order. Fails with `OfflineError::notFound` without a record,
+  /// and as `SCCCaptureStore` does; the change then stays in memory, unpublished.
+  Running<> persist(const std::string& id, const OfflineAccount& account);
+  /// The last save of the run that was begun, if it has not ended.
+  std::optional<Running<>> pendingWrite(const std::string& id) const;
+
+  /// Runs whose last save failed. The worker saves them before anything else, and tries again later as long
+  /// as there are any.
+  bool hasUnsaved() const;
+  /// Never fails.
+  Task<> saveUnsaved(OfflineAccount account);
+
+  /// What the page gets to see of a run.
+  Json runSummary(const SCCRunRecord& record, const OfflineAccount& account) const;
+  /// The summaries as they were last published, by id: they tell only what is saved.
+  const std::map<std::string, Json>& publishedRuns() const;
+  /// Queued, and saved as such.
+  bool isRunnable(const std::string& id) const;
+
+ private:
+  struct Loaded;
+
+  Collaborators with_;
+  std::shared_ptr<Loaded> loaded_;
+  std::vector<std::function<void()>> resetListeners_;
+};
+
+}  // namespace velmor
