@@ -15,6 +15,7 @@
 namespace velmor {
 namespace {
 
+constexpr auto kGoesOn = std::to_array<std::string_view>({"queued", "planning", "running"});
 constexpr auto kEnded = std::to_array<std::string_view>({"completed", "partial", "cancelled", "failed"});
 constexpr auto kRefused = std::to_array<std::string_view>(
     {"insufficient_credits", "billing_unavailable", "scc_price_changed", "ask_not_eligible"});
@@ -74,9 +75,7 @@ std::optional<SCCRunRecord> SCCRunRecord::fromStored(Json stored, const std::str
     for (Json& result : record.fields["runs"]) record.runs.push_back(query(std::move(result)));
   }
   record.fields.erase("runs");
-  if (const auto status = record.status(); status == "planning" || status == "running") {
-    record.run()["status"] = "queued";
-  }
+  if (record.goesOn()) record.run()["status"] = "queued";
   record.finalizeRejectedRun();
   return record;
 }
@@ -113,6 +112,7 @@ bool SCCRunRecord::canSkipSearch() const {
 }
 
 bool SCCRunRecord::isAutoPaused() const { return status() == "paused" && !is("manualPause"); }
+bool SCCRunRecord::goesOn() const { return isOneOf(kGoesOn, status()); }
 bool SCCRunRecord::hasEnded() const { return isOneOf(kEnded, status()); }
 bool SCCRunRecord::owesService() const {
   return fields.contains("outbox") || fields.contains("settlement") || fields.contains("controlOutbox");

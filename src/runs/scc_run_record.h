@@ -51,6 +51,8 @@ struct SCCRunRecord {
   bool canSkipSearch() const;
   /// Paused, but not by the person.
   bool isAutoPaused() const;
+  /// Queued, planning or running.
+  bool goesOn() const;
   /// A status after which a run has a time at which it finished.
   bool hasEnded() const;
   /// A report, a refund or a control message has still to reach the service.

@@ -10,7 +10,6 @@
 
 #include "auth/session_fence.h"
 #include "core/clock.h"
-#include "core/single_flight.h"
 #include "core/spawn.h"
 #include "core/task.h"
 #include "core/worker.h"
@@ -42,11 +41,14 @@ class SCCRunStore {
   };
   explicit SCCRunStore(const Collaborators& with) : with_(with) {}
 
+  /// What the vault finds the record of a run by.
+  static ContentResource checkpointOf(const std::string& id);
+
   /// Returns when the runs of this account are here; callers share one load. Those of another account are
   /// dropped first. Fails as the vault does, and then the next call tries again.
   Task<> ensureLoaded(OfflineAccount account);
   /// Whose runs are here.
-  const OfflineAccount* account() const;
+  const std::optional<OfflineAccount>& account() const { return account_; }
   /// Drops everything; saves that have begun still finish.
   void reset();
   /// Called in the step that drops the runs, after it: what works for them ends with them.
@@ -58,6 +60,9 @@ class SCCRunStore {
   SCCRunRecord& require(const std::string& id);
   /// In order of the ids.
   std::vector<std::string> ids() const;
+  /// For an id without a record, before one is made: a run that merely couldn't be read when the others were
+  /// loaded is here afterwards, or this fails as the vault does.
+  Task<> recover(std::string id, OfflineAccount account);
   void put(const std::string& id, SCCRunRecord record);
   void forget(const std::string& id);
 
@@ -66,28 +71,43 @@ class SCCRunStore {
   /// Saves of one run reach the vault in their order. Fails with `OfflineError::notFound` without a record,
   /// and as `SCCCaptureStore` does; the change then stays in memory, unpublished.
   Running<> persist(const std::string& id, const OfflineAccount& account);
-  /// The last save of the run that was begun, if it has not ended.
-  std::optional<Running<>> pendingWrite(const std::string& id) const;
+  /// The last save of the run, which may have ended.
+  std::optional<Running<>> lastWrite(const std::string& id) const;
 
   /// Runs whose last save failed. The worker saves them before anything else, and tries again later as long
   /// as there are any.
-  bool hasUnsaved() const;
+  bool hasUnsaved() const { return !unsaved_.empty(); }
   /// Never fails.
   Task<> saveUnsaved(OfflineAccount account);
 
   /// What the page gets to see of a run.
   Json runSummary(const SCCRunRecord& record, const OfflineAccount& account) const;
   /// The summaries as they were last published, by id: they tell only what is saved.
-  const std::map<std::string, Json>& publishedRuns() const;
+  const std::map<std::string, Json>& publishedRuns() const { return published_; }
   /// Queued, and saved as such.
   bool isRunnable(const std::string& id) const;
 
  private:
-  struct Loaded;
+  Task<> save(std::string id, SCCRunRecord record, OfflineAccount account) const;
+  void publish(const std::string& id, Json summary, const OfflineAccount& account);
+
+  Task<> load(OfflineAccount account, int period);
+  Task<std::optional<SCCRunRecord>> read(ContentResource checkpoint, OfflineAccount account) const;
+  /// Throws `OfflineError::accountChanged`, also once the runs of this period were dropped.
+  void ensureCurrent(const OfflineAccount& account, int period) const;
 
   Collaborators with_;
-  std::shared_ptr<Loaded> loaded_;
   std::vector<std::function<void()>> resetListeners_;
+
+  int period_ = 0;  // Ends with every reset.
+  std::optional<Running<>> loading_;
+  std::string loadingFor_;  // the generation of the account
+  std::optional<OfflineAccount> account_;
+  std::map<std::string, SCCRunRecord> jobs_;
+  std::map<std::string, Json> published_;
+  std::set<std::string> unsaved_, unreadable_;
+  /// The last of each run. They outlive a reset, so that nobody reads or writes a run beside them.
+  std::map<std::string, Running<>> writes_;
 };
 
 }  // namespace velmor

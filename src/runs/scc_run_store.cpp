@@ -1,0 +1,215 @@
+#include "runs/scc_run_store.h"
+
+#include <string_view>
+#include <utility>
+
+#include "core/dates.h"
+#include "core/end_of.h"
+#include "core/notifications.h"
+#include "core/offline_error.h"
+#include "research/capture_record.h"
+
+namespace velmor {
+namespace {
+
+constexpr auto kTitle = "SCC execution checkpoint";
+
+std::string runIDOf(const ContentResource& checkpoint) {
+  const auto prefix = SCCRunStore::checkpointOf("").id.size();
+  return checkpoint.id.substr(std::min(prefix, checkpoint.id.size()));
+}
+
+}  // namespace
+
+ContentResource SCCRunStore::checkpointOf(const std::string& id) {
+  return {.kind = captures::kKind, .id = "scc-job-" + id};
+}
+
+void SCCRunStore::ensureCurrent(const OfflineAccount& account, int period) const {
+  with_.accounts.ensureCurrent(account);
+  if (period != period_) throw OfflineError::accountChanged();
+}
+
+// Loading
+
+Task<> SCCRunStore::ensureLoaded(OfflineAccount account) {
+  with_.accounts.ensureCurrent(account);
+  if (account_ && account_->generation == account.generation) co_return;
+  if (!loading_ || loading_->ended() || loadingFor_ != account.generation) {
+    reset();
+    loadingFor_ = account.generation;
+    loading_ = spawnShared([this, account, period = period_]() -> Task<> { co_await load(account, period); });
+  }
+  const auto loading = *loading_;
+  const int period = period_;
+  co_await loading;
+  ensureCurrent(account, period);
+}
+
+Task<> SCCRunStore::load(OfflineAccount account, int period) {
+  // Whoever reads beside a save gets what it replaces.
+  const auto writes = writes_;
+  for (const auto& [id, write] : writes) co_await endOf(write);
+
+  std::map<std::string, SCCRunRecord> jobs;
+  std::set<std::string> unreadable;
+  const auto saved = co_await with_.vault.run([](OfflineVault& vault) { return vault.list(); });
+  for (const SavedResource& resource : saved) {
+    const auto& checkpoint = resource.manifest.resource;
+    if (checkpoint.surface != captures::kRunSurface) continue;
+    auto record = co_await outcome(read(checkpoint, account));
+    ensureCurrent(account, period);
+    if (!record.succeeded()) {
+      unreadable.insert(runIDOf(checkpoint));
+    } else if (record.value()) {
+      const auto id = record.value()->run().at("id").get<std::string>();
+      jobs.insert_or_assign(id, *std::move(record).value());
+    }
+  }
+
+  ensureCurrent(account, period);
+  std::map<std::string, Json> published;
+  for (const auto& [id, record] : jobs) published[id] = runSummary(record, account);
+  jobs_ = std::move(jobs);
+  published_ = std::move(published);
+  unreadable_ = std::move(unreadable);
+  account_ = account;
+}
+
+Task<std::optional<SCCRunRecord>> SCCRunStore::read(ContentResource checkpoint,
+                                                    OfflineAccount account) const {
+  auto stored = co_await with_.captures.readCapture(checkpoint, account);
+  co_return co_await onWorker([stored = std::move(stored), owner = account.ownerId]() mutable {
+    return SCCRunRecord::fromStored(std::move(stored), owner);
+  });
+}
+
+Task<> SCCRunStore::recover(std::string id, OfflineAccount account) {
+  if (!unreadable_.contains(id)) co_return;
+  const int period = period_;
+  auto record = co_await outcome(read(checkpointOf(id), account));
+  ensureCurrent(account, period);
+  try {
+    if (record.value() && !jobs_.contains(id)) put(id, *std::move(record).value());
+  } catch (const OfflineError& failure) {
+    // Then there is nothing left to lose.
+    if (failure.kind() != OfflineError::Kind::corrupted) throw;
+  }
+  unreadable_.erase(id);
+}
+
+void SCCRunStore::reset() {
+  ++period_;
+  loading_.reset();
+  account_.reset();
+  jobs_.clear();
+  published_.clear();
+  unsaved_.clear();
+  unreadable_.clear();
+  for (const auto& listener : resetListeners_) listener();
+}
+
+// Records
+
+SCCRunRecord* SCCRunStore::find(const std::string& id) {
+  const auto found = jobs_.find(id);
+  return found == jobs_.end() ? nullptr : &found->second;
+}
+
+SCCRunRecord& SCCRunStore::require(const std::string& id) {
+  auto* record = find(id);
+  if (record == nullptr) throw OfflineError::notFound();
+  return *record;
+}
+
+std::vector<std::string> SCCRunStore::ids() const {
+  std::vector<std::string> all;
+  for (const auto& [id, record] : jobs_) all.push_back(id);
+  return all;
+}
+
+void SCCRunStore::put(const std::string& id, SCCRunRecord record) {
+  jobs_.insert_or_assign(id, std::move(record));
+}
+
+void SCCRunStore::forget(const std::string& id) {
+  jobs_.erase(id);
+  published_.erase(id);
+  unsaved_.erase(id);
+  writes_.erase(id);
+}
+
+// Saving
+
+Running<> SCCRunStore::persist(const std::string& id, const OfflineAccount& account) {
+  std::optional<SCCRunRecord> record;
+  if (SCCRunRecord* job = find(id)) {
+    Json& run = job->run();
+    run["revision"] = optionalInteger(run, "revision").value_or(0) + 1;
+    run["updatedAt"] = isoText(with_.clock.date());
+    record = *job;
+  }
+  return writes_[id] = spawnLasting([=, this, previous = lastWrite(id), period = period_]() -> Task<> {
+           if (previous) co_await endOf(*previous);
+           if (!record) throw OfflineError::notFound();
+           const auto saved = co_await outcome(save(id, *record, account));
+           ensureCurrent(account, period);
+           if (!jobs_.contains(id)) throw OfflineError::notFound();
+           if (!saved.succeeded()) unsaved_.insert(id);
+           saved.value();
+           unsaved_.erase(id);
+           publish(id, runSummary(*record, account), account);
+         });
+}
+
+Task<> SCCRunStore::save(std::string id, SCCRunRecord record, OfflineAccount account) const {
+  with_.accounts.ensureCurrent(account);
+  auto stored = co_await onWorker([record = std::move(record)] { return record.toStored(); });
+  co_await with_.captures.saveAutomationCapture({std::move(stored), kTitle}, checkpointOf(id).id,
+                                                captures::kRunSurface, account);
+}
+
+std::optional<Running<>> SCCRunStore::lastWrite(const std::string& id) const {
+  const auto found = writes_.find(id);
+  return found == writes_.end() ? std::nullopt : std::optional(found->second);
+}
+
+Task<> SCCRunStore::saveUnsaved(OfflineAccount account) {
+  const auto unsaved = unsaved_;
+  for (const auto& id : unsaved) co_await endOf(persist(id, account));
+}
+
+// What the page sees
+
+Json SCCRunStore::runSummary(const SCCRunRecord& record, const OfflineAccount& account) const {
+  with_.accounts.ensureCurrent(account);
+  const auto session = with_.fence.authorization();
+  Json summary = record.run();
+  if (optionalText(summary, "ownerId") != account.ownerId || !session ||
+      session->ownerId != account.ownerId) {
+    throw OfflineError::accountChanged();
+  }
+  summary["generation"] = session->generation;
+  Json& progress = summary["progress"];
+  if (!progress.is_object()) progress = Json::object();
+  progress["canSkipSearch"] = record.canSkipSearch();
+  if (record.fields.contains("skipRequest")) progress["stage"] = "skipping";
+  progress.erase("queryId");
+  if (const auto current = record.currentQueryID()) progress["queryId"] = *current;
+  return summary;
+}
+
+void SCCRunStore::publish(const std::string& id, Json summary, const OfflineAccount& account) {
+  published_[id] = summary;
+  const auto generation = summary.at("generation").get<std::int64_t>();
+  notify(SCCRunChanged{std::move(summary), account.ownerId, generation});
+}
+
+bool SCCRunStore::isRunnable(const std::string& id) const {
+  const auto published = published_.find(id);
+  const auto job = jobs_.find(id);
+  return published != published_.end() && optionalText(published->second, "status") == "queued" &&
+         job != jobs_.end() && job->second.status() == "queued";
+}
+
+}  // namespace velmor
