@@ -26,6 +26,9 @@ class SCCControlFailure : public std::exception {
   Json response_;
 };
 
+/// The client got an answer that it could read, also a refusal: the service is there.
+struct SCCServiceAnswered {};
+
 /// The service's side of research runs, so that a test can play it.
 class SCCRunClient {
  public:

@@ -1,11 +1,11 @@
 #pragma once
 
-#include "browser/scc_run_browser.h"
+#include <optional>
+#include <string>
+
+#include "core/notifications.h"
 #include "platform/network_state.h"
-#include "runs/scc_run_findings.h"
-#include "runs/scc_run_messages.h"
-#include "runs/scc_run_state.h"
-#include "runs/scc_run_store.h"
+#include "runs/scc_run_execution.h"
 
 namespace velmor {
 
@@ -22,21 +22,30 @@ class SCCRunWorker {
   struct Collaborators {
     SCCRunStore& store;
     SCCRunState& state;
-    SCCRunFindings& findings;
+    SCCRunSkips& skips;
     SCCRunMessages& messages;
-    SCCRunClient& client;
-    SCCRunBrowser& browser;
+    SCCRunExecution& executions;
     const MobileAccountCoordinator& accounts;
     const NetworkState& network;
-    Clock& clock;
   };
-  explicit SCCRunWorker(const Collaborators& with) : with_(with) {}
+  explicit SCCRunWorker(const Collaborators& with);
 
   /// Does nothing while a worker runs, while a source is being opened, suspended or offline.
   void startWorker(const OfflineAccount& account);
 
  private:
+  bool mayWork() const;
+  /// The run that waits longest; none while one waits for the person to sign in.
+  std::optional<std::string> nextRun() const;
+  void startNextRun();
+
+  Task<> runWorker(OfflineAccount account);
+  Task<> sendOwed(OfflineAccount account);
+  Task<> executeRun(std::string id, OfflineAccount account, const Running<>& task);
+
   Collaborators with_;
+  std::optional<Running<>> worker_;
+  Observer changes_;
 };
 
 }  // namespace velmor

@@ -1,0 +1,109 @@
+#include "runs/scc_run_execution.h"
+
+#include <utility>
+
+#include "core/desktop_failure.h"
+#include "core/end_of.h"
+#include "core/identifiers.h"
+#include "research/query_plan.h"
+#include "research/record_fields.h"
+
+namespace velmor {
+
+Task<> SCCRunExecution::execute(std::string id, OfflineAccount account) {
+  Work work{.id = id, .browser = {account, newUuid()}};
+  const auto end = co_await outcome(carryOut(work));
+  with_.browser.releaseRun(*work.browser.id);
+  if (end.succeeded()) co_return;
+  // In a cancelled task every wait would throw.
+  co_await endOf(
+      spawnLasting([this, id, account, failure = end.failure(), isIn = work.signingIn]() -> Task<> {
+        co_await with_.ending.settleFailure(id, failure, isIn, account);
+      }));
+}
+
+Task<> SCCRunExecution::carryOut(Work& work) {
+  const auto& account = work.browser.account;
+  co_await stopIfCancelled();
+  with_.accounts.ensureCurrent(account);
+  if (!with_.store.require(work.id).fields.contains("plan")) co_await plan(work);
+  co_await beginSearching(work);
+  if (co_await with_.skips.markQuerySkipped(work.id, account)) co_return;
+
+  const SCCRunRecord& record = with_.store.require(work.id);
+  const bool hadEnded = record.runs.size() == record.queries().size();
+  if (!hadEnded) co_await searchAll(work);
+  if (!hadEnded || !co_await with_.findings.completeRun(work.id, account)) {
+    co_await with_.findings.publishFindings(work.id, SCCRunFindings::Part::all, account);
+  }
+  // The worker sends it again.
+  co_await outcome(with_.messages.sendOutbox(work.id, account));
+}
+
+Task<> SCCRunExecution::show(Work& work, std::string status, std::string stage) {
+  co_await stopIfCancelled();
+  with_.store.require(work.id).updateRun({.status = std::move(status), .stage = std::move(stage)});
+  co_await with_.store.persist(work.id, work.browser.account);
+}
+
+Task<> SCCRunExecution::plan(Work& work) {
+  co_await show(work, "planning", "sign_in");
+  co_await prepareBrowser(work);
+  co_await stopIfCancelled();
+  // Saved before the request: from then on the service may know this run.
+  with_.store.require(work.id).fields["planningSent"] = true;
+  co_await show(work, "planning", "planning");
+
+  Json body = planningBody(with_.store.require(work.id).fields.at("input"), work.id);
+  const Json reply =
+      co_await with_.client.controlRequest("POST", "runs", std::move(body), work.browser.account);
+  const auto serverID = optionalText(reply, "run_id");
+  if (!serverID || !isUuid(*serverID)) throw DesktopFailure::invalidInput();
+  if (const auto code = optionalText(reply, "error_code")) throw SCCControlFailure(*code, reply);
+  const Json& found = objectAt(reply, "plan");
+  if (found.is_null()) throw SCCControlFailure("planning_pending");
+
+  SCCRunRecord& record = with_.store.require(work.id);
+  record.fields["plan"] = SCCRunPolicy::validatedPlan(found);
+  record.run()["serverRunId"] = *serverID;
+  co_await with_.store.persist(work.id, work.browser.account);
+}
+
+Task<> SCCRunExecution::prepareBrowser(Work& work) {
+  work.signingIn = true;
+  co_await with_.browser.prepareRun(work.browser);
+  work.signingIn = false;
+  work.isPrepared = true;
+}
+
+Task<> SCCRunExecution::beginSearching(Work& work) {
+  co_await stopIfCancelled();
+  SCCRunRecord& record = with_.store.require(work.id);
+  SCCRunPolicy::validatedPlan(record.fields.at("plan"));
+  // An earlier version told judgements apart less well.
+  if (record.hasLegacyIdentity()) record.runs.clear();
+  if (record.runs.size() > record.queries().size()) throw DesktopFailure::invalidInput();
+  record.fields.erase("executingQueryId");
+  record.setProgress("searching", record.runs.size(), record.queries().size());
+  co_await show(work, "running", "searching");
+}
+
+Task<> SCCRunExecution::searchAll(Work& work) {
+  if (!work.isPrepared) co_await prepareBrowser(work);
+  const Json plan = with_.store.require(work.id).fields.at("plan");
+  const std::size_t count = plan.at("queries").size();
+  while (true) {
+    co_await stopIfCancelled();
+    with_.accounts.ensureCurrent(work.browser.account);
+    SCCRunRecord& record = with_.store.require(work.id);
+    const auto query = record.currentQueryID();
+    if (!query) co_return;
+    const std::size_t position = record.runs.size();
+    record.fields["executingQueryId"] = *query;
+    record.setProgress("searching", position, count);
+    co_await with_.store.persist(work.id, work.browser.account);
+    co_await with_.searches.search({work.id, *query, position, count, plan, work.browser});
+  }
+}
+
+}  // namespace velmor

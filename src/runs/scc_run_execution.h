@@ -1,0 +1,50 @@
+#pragma once
+
+#include <string>
+
+#include "runs/scc_run_ending.h"
+#include "runs/scc_run_search.h"
+
+namespace velmor {
+
+/// Carries out one research run: gets its plan, works through the searches and publishes the findings. Main
+/// loop only.
+class SCCRunExecution {
+ public:
+  struct Collaborators {
+    SCCRunStore& store;
+    SCCRunClient& client;
+    SCCRunSkips& skips;
+    SCCRunSearch& searches;
+    SCCRunFindings& findings;
+    SCCRunMessages& messages;
+    SCCRunEnding& ending;
+    SCCRunBrowser& browser;
+    const MobileAccountCoordinator& accounts;
+  };
+  explicit SCCRunExecution(const Collaborators& with) : with_(with) {}
+
+  /// Never fails, and goes on with what a run leaves behind also when its task is cancelled: what became of
+  /// the run stands in its record.
+  Task<> execute(std::string id, OfflineAccount account);
+
+ private:
+  struct Work {
+    std::string id;
+    /// Under an id of its own, because a run can be executed again while its last execution ends.
+    SCCRun browser;
+    bool isPrepared = false;
+    bool signingIn = false;
+  };
+  Task<> carryOut(Work& work);
+  Task<> plan(Work& work);
+  Task<> prepareBrowser(Work& work);
+  Task<> beginSearching(Work& work);
+  Task<> searchAll(Work& work);
+  /// Writes a status, unless the run was stopped meanwhile.
+  Task<> show(Work& work, std::string status, std::string stage);
+
+  Collaborators with_;
+};
+
+}  // namespace velmor

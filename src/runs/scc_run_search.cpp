@@ -1,0 +1,115 @@
+#include "runs/scc_run_search.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "research/facet_paths.h"
+#include "research/record_fields.h"
+
+namespace velmor {
+namespace {
+
+constexpr auto kNoMatches = "One search had no matches in your selected sources. Other searches continued.";
+
+Json planTerms(const Json& groups) {
+  Json terms = Json::array();
+  for (const Json& group : groups) {
+    for (const Json& term : textsAt(group, "terms")) terms.push_back(term);
+  }
+  return terms;
+}
+
+/// What the research site is asked for: the query's own settings over those that all searches share.
+Json requestFor(const Json& plan, std::size_t position) {
+  Json request = objectAt(plan, "shared");
+  if (request.is_null()) request = Json::object();
+  request.update(objectsAt(plan, "queries").at(position));
+  request["autonomous"] = true;
+  request["positiveTerms"] = planTerms(objectsAt(objectAt(plan, "relevance"), "groups"));
+  request["facetPaths"] = Json::array();
+  return request;
+}
+
+/// What the page script found, in the form that runs keep.
+Json foundBy(const std::string& queryID, Json reply) {
+  if (optionalInteger(reply, "identity_version") != 1) {
+    throw SCCExecutionFailure(SCCExecutionFailure::Kind::parserChanged);
+  }
+  Json found = {
+      {"queryId", queryID}, {"identity_version", 1}, {"matches", Json::array()}, {"warnings", Json::array()}};
+  // Taken over, never copied: matches can be megabytes.
+  if (objectsAt(objectAt(reply, "resultConsolidation"), "matches").is_array()) {
+    found["matches"] = std::move(reply["resultConsolidation"]["matches"]);
+  }
+  if (textsAt(reply, "warnings").is_array()) found["warnings"] = std::move(reply["warnings"]);
+  return found;
+}
+
+}  // namespace
+
+Task<> SCCRunSearch::search(Planned planned) {
+  const Part<> limit(
+      [this, id = planned.runID, query = planned.queryID, account = planned.browser.account]() -> Task<> {
+        co_await with_.clock.sleep(kLimit);
+        co_await outcome(with_.skips.skip(id, query, SCCRunSkips::Reason::timeout, account));
+      });
+  co_await outcome(with_.messages.reportProgress(planned.runID, "searching", planned.position, planned.count,
+                                                 planned.browser.account));
+  co_await stopIfCancelled();
+  Json found = foundBy(planned.queryID, co_await results(planned));
+  co_await stopIfCancelled();
+
+  SCCRunRecord& record = with_.store.require(planned.runID);
+  // The person's wish counts, even if the results have just come.
+  if (optionalText(objectAt(record.fields, "skipRequest"), "queryId") == planned.queryID) throw Cancelled();
+  record.fields.erase("executingQueryId");
+  record.runs.push_back(SCCRunRecord::query(std::move(found)));
+  record.setProgress("checking", record.runs.size(), planned.count);
+  co_await with_.store.persist(planned.runID, planned.browser.account);
+}
+
+Task<Json> SCCRunSearch::results(Planned planned) {
+  Json request = requestFor(planned.plan, planned.position);
+  try {
+    const Json overview = co_await with_.browser.searchOverview(request, planned.browser);
+    if (optionalFlag(overview, "noResults") != true) {
+      const Json facets = co_await with_.browser.readFacets(planned.browser);
+      request["facetPaths"] =
+          SCCRunPolicy::facetPaths(objectAt(planned.plan, "constraints"), objectsAt(facets, "facets"));
+    }
+    auto progress = [this, planned](Json snapshot) -> Task<> {
+      co_await applySourceProgress(planned, std::move(snapshot));
+    };
+    co_return co_await with_.browser.extractResults(std::move(request), planned.browser, std::move(progress));
+  } catch (const SCCExecutionFailure& failure) {
+    if (failure.kind() != SCCExecutionFailure::Kind::noMatchingSources) throw;
+  }
+  co_return Json{{"identity_version", 1}, {"warnings", {kNoMatches}}};
+}
+
+/// Shows how many results are read, as long as this search runs.
+Task<> SCCRunSearch::applySourceProgress(Planned planned, Json snapshot) {
+  with_.accounts.ensureCurrent(planned.browser.account);
+  SCCRunRecord* record = with_.store.find(planned.runID);
+  const auto stage = optionalText(snapshot, "stage");
+  if (record == nullptr || !with_.state.isExecuting(planned.runID) || record->status() != "running" ||
+      optionalText(record->fields, "executingQueryId") != planned.queryID ||
+      (stage != "reading" && stage != "checking")) {
+    co_return;
+  }
+  const auto count = [&](const char* key, std::int64_t most) {
+    return std::clamp<std::int64_t>(optionalInteger(snapshot, key).value_or(0), 0, most);
+  };
+  constexpr int kMostSources = 5;
+  const auto total = count("totalSources", kMostSources);
+  const Json before = objectAt(record->run(), "progress");
+  record->setProgress(*stage, planned.position, planned.count);
+  record->run()["progress"].update({{"totalSources", total},
+                                    {"currentSource", count("currentSource", total)},
+                                    {"completedSources", count("completedSources", total)}});
+  if (record->run()["progress"] != before) {
+    co_await with_.store.persist(planned.runID, planned.browser.account);
+  }
+}
+
+}  // namespace velmor

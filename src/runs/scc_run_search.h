@@ -1,0 +1,50 @@
+#pragma once
+
+#include <chrono>
+#include <cstddef>
+#include <string>
+
+#include "browser/scc_run_browser.h"
+#include "runs/scc_run_messages.h"
+#include "runs/scc_run_skips.h"
+
+namespace velmor {
+
+/// Carries out one planned search on the research site and keeps what it found in the record of its run. Main
+/// loop only.
+class SCCRunSearch {
+ public:
+  /// After this a search is skipped.
+  static constexpr auto kLimit = std::chrono::seconds(120);
+
+  struct Collaborators {
+    SCCRunStore& store;
+    SCCRunState& state;
+    SCCRunSkips& skips;
+    SCCRunMessages& messages;
+    SCCRunBrowser& browser;
+    const MobileAccountCoordinator& accounts;
+    Clock& clock;
+  };
+  explicit SCCRunSearch(const Collaborators& with) : with_(with) {}
+
+  /// The search whose turn it is in this run.
+  struct Planned {
+    std::string runID, queryID;
+    std::size_t position, count;
+    Json plan;
+    /// That has the research browser.
+    SCCRun browser;
+  };
+  /// Throws `Cancelled` when the search is to be skipped, and as the browser and the saves do. A search
+  /// without matches is no failure.
+  Task<> search(Planned planned);
+
+ private:
+  Task<Json> results(Planned planned);
+  Task<> applySourceProgress(Planned planned, Json snapshot);
+
+  Collaborators with_;
+};
+
+}  // namespace velmor

@@ -1,0 +1,80 @@
+#include "runs/scc_run_suspension.h"
+
+#include <algorithm>
+
+#include "core/end_of.h"
+#include "runs/scc_run_failure.h"
+
+namespace velmor {
+
+SCCRunSuspension::SCCRunSuspension(const Collaborators& with)
+    : with_(with),
+      passEnded_(observe<SCCRunPassEnded>([this](const auto&) { scheduleRetry(); })),
+      answered_(observe<SCCServiceAnswered>([this](const auto&) { retryDelay_ = kFirstRetry; })) {}
+
+void SCCRunSuspension::suspend() {
+  with_.state.suspended = true;
+  if (!with_.state.execution) return;
+  SCCRunRecord* record = with_.store.find(with_.state.execution->runID);
+  if (record != nullptr && record->goesOn()) {
+    SCCRunFailure::of(std::make_exception_ptr(Cancelled()), {.status = record->status()})
+        .applyTo(*record, with_.clock.date());
+  }
+  with_.state.execution->task.cancel();
+  with_.browser.cancel(true);
+}
+
+void SCCRunSuspension::suspendAndReset() {
+  with_.state.suspended = true;
+  with_.store.reset();
+}
+
+Task<> SCCRunSuspension::resumeSuspendedRuns(OfflineAccount account) {
+  co_await with_.store.ensureLoaded(account);
+  with_.state.suspended = false;
+  co_await requeue([](const SCCRunRecord& record) { return record.isAutoPaused(); }, account);
+  with_.worker.startWorker(account);
+}
+
+Task<> SCCRunSuspension::resumeWaitingRuns(OfflineAccount account) {
+  co_await with_.store.ensureLoaded(account);
+  co_await requeue([](const SCCRunRecord& record) { return record.status() == "needs_connection"; }, account);
+  with_.worker.startWorker(account);
+}
+
+Task<> SCCRunSuspension::requeue(bool (*waits)(const SCCRunRecord&), OfflineAccount account) {
+  for (const auto& id : with_.store.ids()) {
+    // One that has just stopped still saves and tells so.
+    const auto& execution = with_.state.execution;
+    if (execution && execution->runID == id && waits(with_.store.require(id))) {
+      const auto ending = execution->task;
+      co_await endOf(ending);
+    }
+    with_.accounts.ensureCurrent(account);
+    SCCRunRecord* record = with_.store.find(id);
+    if (record == nullptr || !waits(*record)) continue;
+    record->updateRun({.status = "queued"});
+    co_await endOf(with_.store.persist(id, account));
+  }
+}
+
+void SCCRunSuspension::scheduleRetry() {
+  const auto isLeft = [this](const std::string& id) {
+    const SCCRunRecord& record = with_.store.require(id);
+    return record.owesService() || record.isAutoPaused();
+  };
+  const bool hasWork = with_.store.hasUnsaved() || std::ranges::any_of(with_.store.ids(), isLeft);
+  if (!hasWork || with_.state.suspended || retry_.runs()) return;
+  retry_ = spawn([this]() -> Task<> { co_await retry(); });
+}
+
+Task<> SCCRunSuspension::retry() {
+  const auto delay = retryDelay_;
+  retryDelay_ = std::min<Clock::Duration>(2 * delay, kLastRetry);
+  co_await with_.clock.sleep(delay);
+  const auto& account = with_.store.account();
+  if (!account || with_.state.suspended || !with_.network.connected()) co_return;
+  co_await resumeSuspendedRuns(*account);
+}
+
+}  // namespace velmor
