@@ -1,0 +1,47 @@
+#pragma once
+
+#include <string>
+
+#include "core/json.h"
+#include "core/task.h"
+#include "platform/http.h"
+#include "platform/network_state.h"
+#include "vault/mobile_account_coordinator.h"
+
+namespace velmor {
+
+/// The service's API for research. Main loop only.
+class ComputerUseAPI {
+ public:
+  struct Collaborators {
+    HttpClient& http;
+    const MobileAccountCoordinator& accounts;
+    const NetworkState& network;
+    /// Asked anew for every request.
+    AsyncFunction<std::string()> idToken;
+  };
+  explicit ComputerUseAPI(Collaborators with) : with_(std::move(with)) {}
+
+  struct Request {
+    std::string method;
+    /// Without a slash at its start, as in "scc/runs".
+    std::string path;
+    /// Null when there is none.
+    Json body;
+  };
+  struct Reply {
+    int status;
+    /// An object. Null for anything else, as when a proxy answers in place of the service.
+    Json object;
+  };
+  /// Any status is an answer. Throws `HttpFailure`, at once when offline; `OfflineError::accountChanged` as
+  /// soon as the account ends; and what the session fails with.
+  Task<Reply> request(Request request, OfflineAccount account);
+
+ private:
+  Task<Reply> send(Request request, OfflineAccount account);
+
+  Collaborators with_;
+};
+
+}  // namespace velmor
