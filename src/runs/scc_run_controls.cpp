@@ -67,6 +67,7 @@ Task<Json> SCCRunControls::cancel(Json options, OfflineAccount account) {
   if (status == "completed") co_return Json::object();
 
   for (const auto* over : {"skipRequest", "manualPause", "executingQueryId"}) record.fields.erase(over);
+  with_.state.resuming.erase(id);
   const bool hadEnded = record.hasEnded();
   record.stop("cancelled", kCancelled, std::nullopt, with_.clock.date());
   if (with_.state.isExecuting(id)) {

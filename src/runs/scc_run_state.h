@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <set>
 #include <string>
 
 #include "core/spawn.h"
@@ -17,6 +18,9 @@ struct SCCRunState {
   /// The one run that is being executed. Only the worker sets it.
   std::optional<Execution> execution;
   bool isExecuting(const std::string& runID) const { return execution && execution->runID == runID; }
+
+  /// Runs that the page resumed while their execution was still ending. Who cancels a run takes it out.
+  std::set<std::string> resuming;
 
   /// No run starts: the computer sleeps, the network is gone, or the program quits.
   bool suspended = false;

@@ -109,6 +109,10 @@ void SCCRunStore::reset() {
   for (const auto& listener : resetListeners_) listener();
 }
 
+void SCCRunStore::accountChanged() {
+  if (!attempt([&] { with_.accounts.ensureCurrent(account_.value()); })) reset();
+}
+
 // Records
 
 SCCRunRecord* SCCRunStore::find(const std::string& id) {
@@ -135,8 +139,7 @@ void SCCRunStore::put(const std::string& id, SCCRunRecord record) {
 void SCCRunStore::forget(const std::string& id) {
   jobs_.erase(id);
   published_.erase(id);
-  unsaved_.erase(id);
-  writes_.erase(id);
+  forgetWrite(id);
 }
 
 // Saving
@@ -172,6 +175,11 @@ Task<> SCCRunStore::save(std::string id, SCCRunRecord record, OfflineAccount acc
 std::optional<Running<>> SCCRunStore::lastWrite(const std::string& id) const {
   const auto found = writes_.find(id);
   return found == writes_.end() ? std::nullopt : std::optional(found->second);
+}
+
+void SCCRunStore::forgetWrite(const std::string& id) {
+  writes_.erase(id);
+  unsaved_.erase(id);
 }
 
 Task<> SCCRunStore::saveUnsaved(OfflineAccount account) {

@@ -51,6 +51,8 @@ class SCCRunStore {
   const std::optional<OfflineAccount>& account() const { return account_; }
   /// Drops everything; saves that have begun still finish.
   void reset();
+  /// Drops the runs of an account that is no longer the current one.
+  void accountChanged();
   /// Called in the step that drops the runs, after it: what works for them ends with them.
   void onReset(std::function<void()> listener) { resetListeners_.push_back(std::move(listener)); }
 
@@ -73,6 +75,8 @@ class SCCRunStore {
   Running<> persist(const std::string& id, const OfflineAccount& account);
   /// The last save of the run, which may have ended.
   std::optional<Running<>> lastWrite(const std::string& id) const;
+  /// For a change that could not be saved and was taken back.
+  void forgetWrite(const std::string& id);
 
   /// Runs whose last save failed. The worker saves them before anything else, and tries again later as long
   /// as there are any.

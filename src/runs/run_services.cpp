@@ -1,0 +1,33 @@
+#include "runs/run_services.h"
+
+namespace velmor {
+
+RunServices::RunServices(const Collaborators& with, SCCRunClient& client)
+    : store({with.vault, with.captures, with.accounts, with.fence, with.clock}),
+      messages(store, client),
+      findings({store, with.captures, with.accounts, with.clock}),
+      skips({store, state, with.browser, with.accounts}),
+      ending({store, skips, findings, messages, with.browser, with.accounts, with.network, with.clock}),
+      searches({store, state, skips, messages, with.browser, with.accounts, with.clock}),
+      executions({store, client, skips, searches, findings, messages, ending, with.browser, with.accounts}),
+      worker({store, state, skips, messages, executions, with.accounts, with.network}),
+      suspension({store, state, worker, with.browser, with.accounts, with.network, with.clock}),
+      display(store, state, with.browser),
+      pruning(store, with.vault),
+      runs({store, state, with.accounts, with.network, with.clock}),
+      controls({store, state, skips, ending, worker, with.browser, with.clock}),
+      sources({store, state, worker, with.captures, with.browser, with.accounts}) {}
+
+Task<> RunServices::refreshBrowserStatus(OfflineAccount account) {
+  co_await display.refreshBrowserStatus(account);
+}
+
+Task<> RunServices::resumeWaitingRuns(OfflineAccount account) {
+  co_await suspension.resumeWaitingRuns(account);
+}
+
+Task<> RunServices::skipSearch(Json options, OfflineAccount account) {
+  co_await controls.skipSearch(std::move(options), account);
+}
+
+}  // namespace velmor

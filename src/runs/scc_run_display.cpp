@@ -1,0 +1,48 @@
+#include "runs/scc_run_display.h"
+
+#include "research/record_fields.h"
+#include "runs/scc_run_worker.h"
+
+namespace velmor {
+namespace {
+
+bool wantsAttention(const Json& run) {
+  const auto status = optionalText(run, "status");
+  return status == "needs_connection" || status == "paused" ||
+         optionalFlag(objectAt(run, "progress"), "canSkipSearch") == true;
+}
+
+}  // namespace
+
+SCCRunDisplay::SCCRunDisplay(SCCRunStore& store, const SCCRunState& state, SCCRunBrowser& browser)
+    : store_(store),
+      state_(state),
+      browser_(browser),
+      changes_(observe<SCCRunChanged>([this](const auto&) { updateBrowserStatus(); })),
+      passes_(observe<SCCRunPassEnded>([this](const auto&) { updateBrowserStatus(); })) {}
+
+Task<> SCCRunDisplay::refreshBrowserStatus(OfflineAccount account) {
+  co_await store_.ensureLoaded(account);
+  updateBrowserStatus();
+}
+
+void SCCRunDisplay::updateBrowserStatus() {
+  if (!store_.account()) return;
+  const Json* shown = nullptr;
+  int queued = 0;
+  for (const auto& [id, run] : store_.publishedRuns()) {
+    if (state_.isExecuting(id)) continue;
+    if (optionalText(run, "status") == "queued") ++queued;
+    if (wantsAttention(run) &&
+        (shown == nullptr || optionalText(*shown, "updatedAt") < optionalText(run, "updatedAt"))) {
+      shown = &run;
+    }
+  }
+  if (state_.execution) {
+    const auto executing = store_.publishedRuns().find(state_.execution->runID);
+    if (executing != store_.publishedRuns().end()) shown = &executing->second;
+  }
+  browser_.updateRunStatus(shown == nullptr ? Json() : *shown, queued, *store_.account());
+}
+
+}  // namespace velmor

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "browser/scc_run_browser.h"
+#include "core/notifications.h"
+#include "runs/scc_run_state.h"
+#include "runs/scc_run_store.h"
+
+namespace velmor {
+
+/// Shows in the research browser the run that matters most, and how many others wait. Follows by itself what
+/// is saved. Main loop only.
+class SCCRunDisplay {
+ public:
+  SCCRunDisplay(SCCRunStore& store, const SCCRunState& state, SCCRunBrowser& browser);
+
+  /// For a browser that has just opened. Fails as the load does.
+  Task<> refreshBrowserStatus(OfflineAccount account);
+
+ private:
+  void updateBrowserStatus();
+
+  SCCRunStore& store_;
+  const SCCRunState& state_;
+  SCCRunBrowser& browser_;
+  Observer changes_, passes_;
+};
+
+}  // namespace velmor

@@ -1,0 +1,185 @@
+#include "runs/scc_runs.h"
+
+#include <algorithm>
+#include <array>
+#include <string_view>
+#include <utility>
+
+#include "core/desktop_failure.h"
+#include "core/desktop_policy.h"
+#include "core/offline_error.h"
+#include "research/record_fields.h"
+#include "research/research_request.h"
+
+namespace velmor {
+namespace {
+
+constexpr auto kCannotSearch = "Connect to the internet to search SCC Online.";
+constexpr auto kCannotResume = "Connect to the internet to resume SCC Online.";
+constexpr std::int64_t kMostListed = 100;
+
+std::string runIDIn(const Json& options) { return DesktopPolicy::requiredString("runId", options, 36); }
+
+bool canResume(const SCCRunRecord& record) {
+  constexpr auto kStopped =
+      std::to_array<std::string_view>({"paused", "failed", "cancelled", "partial", "needs_connection"});
+  return std::ranges::find(kStopped, record.status()) != kStopped.end() && !record.is("planningTerminal");
+}
+
+/// Whether both ask the same question in the same place. What it may cost can change.
+bool isSameRequest(Json stored, Json request) {
+  const auto surface = optionalText(objectAt(stored, "parent"), "surface");
+  if (surface != optionalText(objectAt(request, "parent"), "surface")) return false;
+  for (Json* one : {&stored, &request}) {
+    one->erase("parent");
+    one->erase("quoted_credits");
+    if (surface == "ask_v2") continue;
+    one->erase("case_id");
+    one->erase("workspace_id");
+  }
+  return stored == request;
+}
+
+/// The same for a number and for its digits: the page sends either.
+std::string textOf(const Json& record, const std::string& key) {
+  const auto value = record.find(key);
+  if (value == record.end()) return "";
+  return value->is_string() ? value->get<std::string>() : value->dump();
+}
+
+bool isIn(const Json& run, const Json& conversation) {
+  const Json& parent = objectAt(run, "parent");
+  return std::ranges::all_of(conversation.items(), [&](const auto& entry) {
+    return textOf(parent, entry.key()) == textOf(conversation, entry.key());
+  });
+}
+
+}  // namespace
+
+Task<Json> SCCRuns::start(Json options, OfflineAccount account) {
+  Json request = SCCRunPolicy::validatedRequest(options);
+  const auto id = request.at("submission_id").get<std::string>();
+  const bool resume = optionalFlag(options, "resume") == true;
+  co_await with_.store.ensureLoaded(account);
+  if (with_.store.find(id) == nullptr) co_await with_.store.recover(id, account);
+
+  if (with_.store.find(id) == nullptr) {
+    if (resume) throw OfflineError::notFound();
+    co_await create(std::move(request), account);
+  } else {
+    co_await joinRun(request, account);
+    if (resume && canResume(with_.store.require(id))) {
+      co_await resumeRun(std::move(request), account);
+    } else if (const auto write = with_.store.lastWrite(id)) {
+      co_await *write;
+    }
+  }
+  co_return reply(id, account);
+}
+
+Task<> SCCRuns::create(Json request, OfflineAccount account) {
+  requireNetwork(kCannotSearch);
+  const auto id = request.at("submission_id").get<std::string>();
+  with_.store.put(id, SCCRunRecord::queued(request, account.ownerId, with_.clock.date()));
+  const auto saving = with_.store.persist(id, account);
+  const auto saved = co_await outcome([](Running<> save) -> Task<> { co_await save; }(saving));
+  co_await stopIfCancelled();
+  with_.accounts.ensureCurrent(account);
+  if (!saved.succeeded() && !with_.store.publishedRuns().contains(id)) with_.store.forget(id);
+  saved.value();
+}
+
+Task<> SCCRuns::joinRun(Json request, OfflineAccount account) {
+  const auto id = request.at("submission_id").get<std::string>();
+  const SCCRunRecord& record = with_.store.require(id);
+  if (!isSameRequest(objectAt(record.fields, "input"), request)) throw DesktopFailure::invalidInput();
+  const Json& incoming = objectAt(request, "parent");
+  if (incoming.is_null()) co_return;
+  const Json& parent = objectAt(record.run(), "parent");
+  if (SCCRunPolicy::resumedContext(parent, incoming) != parent) co_await bind(id, incoming, account);
+}
+
+Task<> SCCRuns::resumeRun(Json request, OfflineAccount account) {
+  const auto id = request.at("submission_id").get<std::string>();
+  if (with_.state.isExecuting(id)) {
+    const auto ending = with_.state.execution->task;
+    with_.state.resuming.insert(id);
+    co_await ending;
+    // A cancel that came later counts.
+    if (with_.state.resuming.erase(id) == 0) co_return;
+  }
+  with_.accounts.ensureCurrent(account);
+  SCCRunRecord& record = with_.store.require(id);
+  if (!canResume(record)) co_return;
+  requireNetwork(kCannotResume);
+
+  const SCCRunRecord before = record;
+  record.finalizeRejectedRun();
+  if (!record.fields.contains("plan") && request.contains("quoted_credits")) {
+    record.fields["input"]["quoted_credits"] = request["quoted_credits"];
+  }
+  for (const auto* over : {"queuedRemoval", "manualPause"}) record.fields.erase(over);
+  record.updateRun({.status = "queued", .stage = "queued"});
+
+  const auto saving = with_.store.persist(id, account);
+  const auto saved = co_await outcome([](Running<> save) -> Task<> { co_await save; }(saving));
+  co_await stopIfCancelled();
+  with_.accounts.ensureCurrent(account);
+  if (!saved.succeeded() && with_.store.require(id).status() == "queued") {
+    with_.store.put(id, before);
+    with_.store.forgetWrite(id);
+  }
+  saved.value();
+}
+
+Task<Json> SCCRuns::getRun(Json options, OfflineAccount account) {
+  co_await with_.store.ensureLoaded(account);
+  co_return reply(runIDIn(options), account);
+}
+
+Task<Json> SCCRuns::bindParent(Json options, OfflineAccount account) {
+  co_await with_.store.ensureLoaded(account);
+  const auto id = runIDIn(options);
+  const Json& parent = objectAt(options, "parent");
+  if (with_.store.find(id) == nullptr || parent.is_null()) throw DesktopFailure::invalidInput();
+  co_await bind(id, parent, account);
+  co_return reply(id, account);
+}
+
+Task<> SCCRuns::bind(std::string id, Json parent, OfflineAccount account) {
+  Json& run = with_.store.require(id).run();
+  run["parent"] = SCCRunPolicy::resumedContext(objectAt(run, "parent"), parent);
+  co_await with_.store.persist(id, account);
+}
+
+Task<Json> SCCRuns::listRuns(Json options, OfflineAccount account) {
+  co_await with_.store.ensureLoaded(account);
+  const Json& conversation = objectAt(options, "parent");
+  if (!conversation.is_null()) {
+    Json filter = {{"kind", "research"}, {"id", "filter"}};
+    filter.update(conversation);
+    SCCRunPolicy::conversationContext(std::move(filter), SCCRunPolicy::ContextUse::filter);
+  }
+
+  std::vector<Json> runs;
+  for (const auto& id : with_.store.ids()) {
+    auto run = with_.store.runSummary(with_.store.require(id), account);
+    if (conversation.is_null() || isIn(run, conversation)) runs.push_back(std::move(run));
+  }
+  std::ranges::sort(runs, std::greater(),
+                    [](const Json& run) { return optionalText(run, "createdAt").value_or(""); });
+  const auto limit =
+      std::clamp<std::int64_t>(optionalInteger(options, "limit").value_or(kMostListed), 1, kMostListed);
+  if (std::ssize(runs) > limit) runs.resize(limit);
+  co_return Json{{"runs", std::move(runs)}};
+}
+
+void SCCRuns::requireNetwork(const char* message) const {
+  if (!with_.network.connected()) throw DesktopFailure::manual(message);
+}
+
+Json SCCRuns::reply(const std::string& id, const OfflineAccount& account) {
+  return {{"run", with_.store.runSummary(with_.store.require(id), account)}};
+}
+
+}  // namespace velmor
