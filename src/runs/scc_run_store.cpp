@@ -139,7 +139,8 @@ void SCCRunStore::put(const std::string& id, SCCRunRecord record) {
 void SCCRunStore::forget(const std::string& id) {
   jobs_.erase(id);
   published_.erase(id);
-  forgetWrite(id);
+  unsaved_.erase(id);
+  writes_.erase(id);
 }
 
 // Saving
@@ -177,10 +178,7 @@ std::optional<Running<>> SCCRunStore::lastWrite(const std::string& id) const {
   return found == writes_.end() ? std::nullopt : std::optional(found->second);
 }
 
-void SCCRunStore::forgetWrite(const std::string& id) {
-  writes_.erase(id);
-  unsaved_.erase(id);
-}
+void SCCRunStore::forgetWrite(const std::string& id) { writes_.erase(id); }
 
 Task<> SCCRunStore::saveUnsaved(OfflineAccount account) {
   const auto unsaved = unsaved_;

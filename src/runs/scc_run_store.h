@@ -75,7 +75,8 @@ class SCCRunStore {
   Running<> persist(const std::string& id, const OfflineAccount& account);
   /// The last save of the run, which may have ended.
   std::optional<Running<>> lastWrite(const std::string& id) const;
-  /// For a change that could not be saved and was taken back.
+  /// For a change that could not be saved and was taken back. The record still counts as unsaved: nobody
+  /// knows how far the save came.
   void forgetWrite(const std::string& id);
 
   /// Runs whose last save failed. The worker saves them before anything else, and tries again later as long
