@@ -1,0 +1,153 @@
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "runs/run_world.h"
+
+using namespace velmor;
+using namespace velmor::test;
+
+namespace {
+
+/// Something comes between at each wait of a run for the research site or the service, in turn.
+class InterruptionsTest : public testing::Test, protected RunWorld {
+ protected:
+  InterruptionsTest() {
+    browser.beforeStep = [this](std::string) -> Task<> { co_await pass(); };
+    service.beforeAnswer = [this](std::string) -> Task<> { co_await pass(); };
+  }
+
+  /// `happens` gets the id of the run while it waits, `after` once all has come to rest.
+  void atEachWait(const std::function<void(const std::string&)>& happens,
+                  const std::function<void(const std::string&)>& after) {
+    for (int wait = 1;; ++wait) {
+      SCOPED_TRACE("wait " + std::to_string(wait));
+      held_.reset();
+      until_ = wait;
+      browser.searched.clear();
+      service.state = "unknown";
+      const auto id = ask();
+      runUntil([&] { return held_ || (status(id) == "completed" && !state.execution); });
+      if (!held_) {
+        EXPECT_GT(wait, 10);
+        return settle();
+      }
+      happens(id);
+      runReady();
+      held_->resolve();
+      runUntil([&] { return !state.execution; });
+      settle();
+      after(id);
+      EXPECT_FALSE(browser.overlapped);
+      EXPECT_FALSE(browser.bound);
+    }
+  }
+  bool hasFound(const std::string& id) { return !store.require(id).runs.empty(); }
+  bool isPlanned(const std::string& id) { return store.require(id).fields.contains("plan"); }
+
+  /// Everything that brings runs back by itself.
+  void recover() {
+    network.set(true);
+    await(suspension.resumeSuspendedRuns(account()));
+    await(suspension.resumeWaitingRuns(account()));
+    settle();
+  }
+  void expectComplete(const std::string& id) {
+    awaitStatus(id, "completed");
+    EXPECT_EQ(service.state, "complete");
+    EXPECT_FALSE(store.require(id).owesService());
+    EXPECT_LE(browser.searched.size(),
+              service.searches + 1);  // Only the one that was interrupted came again.
+  }
+
+ private:
+  Task<> pass() {
+    if (--until_ != 0) co_return;
+    const Completion<> held;
+    held_ = held;
+    co_await held.wait();
+  }
+
+  int until_ = 0;
+  std::optional<Completion<>> held_;
+};
+
+}  // namespace
+
+TEST_F(InterruptionsTest, WhatThePersonCancelledStaysCancelled) {
+  atEachWait(
+      [&](const std::string& id) { await(controls.cancel({{"runId", id}}, account())); },
+      [&](const std::string& id) {
+        if (status(id) == "completed") return expectComplete(id);
+        const auto searches = browser.searched.size();
+        recover();
+        EXPECT_EQ(status(id), "cancelled");
+        EXPECT_EQ(browser.searched.size(), searches);
+        EXPECT_FALSE(store.require(id).owesService());
+        EXPECT_EQ(service.state, hasFound(id) ? "partial" : isPlanned(id) ? "failed: cancelled" : "unknown");
+      });
+}
+
+TEST_F(InterruptionsTest, WhatTheComputerStoppedGoesOn) {
+  atEachWait(
+      [&](const std::string&) {
+        network.set(false);
+        suspension.suspend();
+      },
+      [&](const std::string& id) {
+        if (status(id) != "completed") {
+          EXPECT_EQ(status(id), "paused");
+          EXPECT_EQ(error(id), "network_error");
+        }
+        recover();
+        expectComplete(id);
+      });
+}
+
+TEST_F(InterruptionsTest, ALockedSessionLosesNothing) {
+  atEachWait(
+      [&](const std::string&) {
+        suspension.suspendAndReset();
+        accounts.deactivate();
+      },
+      [&](const std::string& id) {
+        enter();
+        recover();
+        expectComplete(id);
+      });
+}
+
+TEST_F(InterruptionsTest, ASkippedSearchIsLeftOut) {
+  atEachWait(
+      [&](const std::string& id) {
+        const auto& record = store.require(id);
+        const Json options = {{"runId", id}, {"queryId", record.currentQueryID().value_or("none")}};
+        if (record.canSkipSearch()) await(controls.skipSearch(options, account()));
+      },
+      [&](const std::string& id) {
+        expectComplete(id);
+        const std::set<std::string> searched(browser.searched.begin(), browser.searched.end());
+        EXPECT_EQ(searched.size(), browser.searched.size());  // None came again.
+      });
+}
+
+TEST_F(InterruptionsTest, APauseLastsUntilThePersonResumes) {
+  atEachWait(
+      [&](const std::string& id) {
+        const auto& record = store.require(id);
+        const Json options = {{"runId", id}, {"queryId", record.currentQueryID().value_or("none")}};
+        if (record.canSkipSearch()) {
+          await(controls.pauseRun(options, account()));
+        } else {
+          EXPECT_THROW(await(controls.pauseRun(options, account())), DesktopFailure);
+        }
+      },
+      [&](const std::string& id) {
+        if (status(id) == "completed") return;
+        recover();
+        EXPECT_EQ(status(id), "paused");
+        EXPECT_EQ(error(id), "user_paused");
+        resume(id);
+        expectComplete(id);
+      });
+}

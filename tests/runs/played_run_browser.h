@@ -1,0 +1,75 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "browser/scc_run_browser.h"
+#include "core/auth_failure.h"
+#include "core/desktop_failure.h"
+
+namespace velmor::test {
+
+/// A research browser whose every step the test can hold up or let fail.
+class PlayedRunBrowser : public SCCRunBrowser {
+ public:
+  /// Before each step, with its name: "prepare", "search", "facets" or "extract".
+  AsyncFunction<void(std::string)> beforeStep = [](std::string) -> Task<> { co_return; };
+  Json overview = {{"noResults", false}};
+  Json facets = {{"facets", {{{"path", {"Supreme Court"}}}}}};
+  Json results = {{"identity_version", 1},
+                  {"resultConsolidation", {{"matches", Json::array()}}},
+                  {"warnings", Json::array()}};
+  std::vector<Json> snapshots;
+
+  std::optional<std::string> bound;
+  /// The queries that were searched for, in order.
+  std::vector<std::string> searched;
+  std::vector<Json> requests;
+  bool overlapped = false;
+  int cancels = 0, restarts = 0, shown = 0;
+
+  Task<> prepareRun(SCCRun run) override {
+    if (bound) {
+      overlapped = true;
+      throw NativeAuthFailure::busy();
+    }
+    co_await beforeStep("prepare");
+    bound = run.id;
+  }
+  void releaseRun(const std::string& id) override {
+    if (bound == id) bound.reset();
+  }
+  Task<Json> searchOverview(Json request, SCCRun run) override {
+    searched.push_back(request.at("id"));
+    co_await step("search", run);
+    co_return overview;
+  }
+  Task<Json> readFacets(SCCRun run) override {
+    co_await step("facets", run);
+    co_return facets;
+  }
+  Task<Json> extractResults(Json options, SCCRun run, Progress progress) override {
+    requests.push_back(options);
+    for (const Json& snapshot : snapshots) co_await progress(snapshot);
+    co_await step("extract", run);
+    co_return results;
+  }
+  Task<std::optional<SCCJudgment>> openStoredSource(Json, std::vector<Json>, Json, OfflineAccount,
+                                                    bool) override {
+    co_return std::nullopt;
+  }
+  void show(const OfflineAccount&, bool activate) override { shown += activate ? 1 : 0; }
+  void updateRunStatus(const Json&, int, const OfflineAccount&) override {}
+  void cancel(bool) override { ++cancels; }
+  void restartForNextSearch(const OfflineAccount&) override { ++restarts; }
+
+ private:
+  Task<> step(std::string name, SCCRun run) {
+    if (bound != run.id) throw DesktopFailure::cancelled();
+    co_await beforeStep(std::move(name));
+  }
+};
+
+}  // namespace velmor::test

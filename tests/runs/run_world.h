@@ -1,0 +1,169 @@
+#pragma once
+
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "core/identifiers.h"
+#include "core/text.h"
+#include "platform/transit_file.h"
+#include "runs/played_run_browser.h"
+#include "runs/scc_run_controls.h"
+#include "support/fake_clock.h"
+#include "support/fake_key_store.h"
+#include "support/hooked_files.h"
+#include "support/loop.h"
+#include "support/temporary_folder.h"
+
+namespace velmor::test {
+
+/// The service: it plans every question, and believes what it is told.
+class PlayedRunService : public SCCRunClient {
+ public:
+  std::size_t searches = 3;
+  /// What becomes of the request instead of an answer, by its method and path.
+  AsyncFunction<void(std::string)> beforeAnswer = [](std::string) -> Task<> { co_return; };
+  /// In place of the plan, when there is one.
+  Json planReply;
+  /// Of the one run that is played: "planned", "searching", "paused", "needs_attention", "failed" with its
+  /// code, "complete" or "partial".
+  std::string state = "unknown";
+  int plans = 0;
+
+  Task<Json> controlRequest(std::string method, std::string path, Json body, OfflineAccount) override {
+    co_await beforeAnswer(method + " " + path);
+    notify(SCCServiceAnswered{});
+    if (path == "runs") {
+      ++plans;
+      state = "planned";
+      co_return planReply.is_null() ? Json{{"run_id", kServerID}, {"plan", plan()}} : planReply;
+    }
+    if (method == "GET") {
+      if (state == "unknown") throw SCCControlFailure("not_found", Json::object());
+      co_return Json{{"run_id", kServerID}};
+    }
+    if (path.ends_with("/progress")) state = body.at("stage");
+    if (path.ends_with("/fail")) state = "failed: " + body.at("code").get<std::string>();
+    if (path.ends_with("/complete")) state = body.at("partial") == true ? "partial" : "complete";
+    co_return Json::object();
+  }
+
+  Json plan() const {
+    Json queries = Json::array();
+    for (std::size_t i = 1; i <= searches; ++i) {
+      queries.push_back({{"id", "q" + std::to_string(i)},
+                         {"query", "appeal " + std::to_string(i)},
+                         {"searchMode", "phrase"},
+                         {"intent", "The remedy"}});
+    }
+    return {{"contract_version", 2},
+            {"prompt_version", "scc-keywords-v2"},
+            {"queries", queries},
+            {"shared",
+             {{"maxResults", 40},
+              {"topDocuments", 5},
+              {"maxParagraphsPerDocument", 8},
+              {"paragraphMode", "matches"},
+              {"includeSynonyms", false},
+              {"sortOrder", "chronologicalLatest"},
+              {"searchWithin", {""}},
+              {"yearFrom", 2000},
+              {"yearTo", nullptr}}},
+            {"relevance",
+             {{"groups", {{{"id", "a"}, {"terms", {"appeal", "remedy"}}}}}, {"anchors", {"appeal"}}}},
+            {"constraints", {{"courts", {"Supreme Court"}}, {"sources", Json::array()}, {"yearFrom", 2000}}},
+            {"capture", {{"topK", 20}, {"maxQueries", 8}}}};
+  }
+
+  static constexpr auto kServerID = "0b6c1b0e-5a0c-4d0c-9a63-2f3c8d2b7a11";
+};
+
+/// Everything that runs research, over a vault on disk, for Ada.
+class RunWorld {
+ public:
+  RunWorld() { enter(); }
+  ~RunWorld() {
+    suspension.suspendAndReset();
+    accounts.deactivate();
+    await(lastingWork());
+    runReady();
+  }
+
+  void enter() {
+    await(accounts.activateAccount("ada"));
+    fence.update(++generation_, "ada");
+    await(store.ensureLoaded(account()));
+  }
+  OfflineAccount account() const { return accounts.requireAccount(); }
+
+  /// Queues a question and gives its id.
+  std::string ask(const std::string& question = "May he appeal?") {
+    const auto id = asciiLowerCased(newUuid());
+    const Json input = {{"submission_id", id}, {"query", question}, {"mode", "search"}};
+    auto record = SCCRunRecord::queued(input, "ada", clock.date());
+    record.run()["parent"] = {{"surface", "ask_v2"}};
+    store.put(id, std::move(record));
+    await(store.persist(id, account()));
+    return id;
+  }
+  /// What the page's `resume` does.
+  void resume(const std::string& id) {
+    auto& record = store.require(id);
+    record.fields.erase("manualPause");
+    record.updateRun({.status = "queued", .stage = "queued"});
+    await(store.persist(id, account()));
+  }
+
+  std::string status(const std::string& id) { return store.require(id).status(); }
+  std::string error(const std::string& id) {
+    const Json& run = std::as_const(store.require(id)).run();
+    return run.contains("error") ? run["error"]["code"].get<std::string>() : "";
+  }
+  /// Until no run is executed and all is saved and told.
+  void settle() {
+    runUntil([] { return true; });
+    await(lastingWork());
+    runReady();
+    await(lastingWork());
+    runReady();
+  }
+  void awaitStatus(const std::string& id, const std::string& wanted) {
+    runUntil([&] { return status(id) == wanted && !state.execution; });
+    settle();
+  }
+
+ private:
+  std::int64_t generation_ = 0;
+
+ public:
+  FakeClock clock;
+  TemporaryFolder folder;
+  HookedFiles disk;
+  FakeKeyStore keys;
+  MobileAccountCoordinator accounts{keys};
+  NativeAuthSessionFence fence;
+  NetworkState network;
+  std::filesystem::path transit = emptyTransitFolder(folder.path() / "transit");
+  Isolated<OfflineVault> vault{
+      std::make_unique<OfflineVault>(folder.path() / "vault", accounts, Clock::system(), disk)};
+  SCCCaptureStore captures{{.vault = vault, .accounts = accounts, .transitFolder = transit, .files = disk}};
+
+  PlayedRunBrowser browser;
+  PlayedRunService service;
+
+  SCCRunState state;
+  SCCRunStore store{{vault, captures, accounts, fence, clock}};
+  SCCRunFindings findings{{store, captures, accounts, clock}};
+  SCCRunMessages messages{store, service};
+  SCCRunSkips skips{{store, state, browser, accounts}};
+  SCCRunEnding ending{{store, skips, findings, messages, browser, accounts, network, clock}};
+  SCCRunSearch searches{{store, state, skips, messages, browser, accounts, clock}};
+  SCCRunExecution executions{
+      {store, service, skips, searches, findings, messages, ending, browser, accounts}};
+  SCCRunWorker worker{{store, state, skips, messages, executions, accounts, network}};
+  SCCRunSuspension suspension{{store, state, worker, browser, accounts, network, clock}};
+  SCCRunControls controls{{store, state, skips, ending, worker, browser, clock}};
+};
+
+}  // namespace velmor::test
