@@ -3,7 +3,7 @@
 from web import Reply, json_reply
 
 
-def routes(server, people, tokens, documents, cases, research, releases, updates):
+def routes(server, people, tokens, documents, cases, research, runs, releases, updates):
     failures, journal = server.failures, server.journal
 
     def add_failure(request):
@@ -36,12 +36,14 @@ def routes(server, people, tokens, documents, cases, research, releases, updates
         cases.follow(request.json["document"], request.json.get("followed", True))
         return Reply(204)
 
-    def switch_research(request):
-        try:
-            research.switch(**request.json)
-        except ValueError as problem:
-            return json_reply({"message": str(problem)}, 400)
-        return Reply(204)
+    def switch(subject):
+        def handler(request):
+            try:
+                subject.switch(**request.json)
+            except ValueError as problem:
+                return json_reply({"message": str(problem)}, 400)
+            return Reply(204)
+        return handler
 
     def sign_in_elsewhere(request):
         research.sign_in_elsewhere(request.json["login"])
@@ -97,7 +99,10 @@ def routes(server, people, tokens, documents, cases, research, releases, updates
         "POST /updates": switch_updates,
         "POST /updates/approve": approve,
         "GET /research": lambda _: json_reply(research.switches),
-        "POST /research": switch_research,
+        "POST /research": switch(research),
+        "GET /runs": lambda _: json_reply(runs.list()),
+        "GET /runs/service": lambda _: json_reply(runs.switches),
+        "POST /runs/service": switch(runs),
         "POST /research/sessions/end": done(research.end_sessions),
         "POST /research/sessions/elsewhere": sign_in_elsewhere,
     }

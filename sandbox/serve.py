@@ -17,6 +17,7 @@ from documents import Documents
 from hosts import content_stores, identity_pool, service_web
 from hosts.account_api import AccountApi
 from hosts.content_api import ContentApi
+from hosts.research_api import ResearchApi
 from hosts.research_site import ResearchSite, foreign_host
 from hosts.sign_in_pages import PROVIDER_HOST, SignInPages
 from hosts.update_api import UpdateApi
@@ -25,6 +26,7 @@ from people import People
 from releases import Releases
 from research.accounts import Accounts
 from research.frame import FOREIGN_HOST
+from research_runs import ResearchRuns
 from server import Server
 from settings import read_settings
 from sign_ins import SignIns
@@ -71,26 +73,27 @@ def build(folder, arguments):
         people = People(store.data, settings.user_pool)
     tokens = Tokens(folder / "tokens.key", store.data, settings)
     documents, cases = Documents(store.data), Cases(store.data)
-    research = Accounts(store.data, people)
+    research, runs = Accounts(store.data, people), ResearchRuns(store.data)
     releases = Releases(folder, store.data, f"velmor-releases.s3.xx-test-1.{arguments.object_store_domain}")
     updates = UpdateApi(store.data, tokens, releases)
     hosts = {
-        **build_hosts(settings, people, tokens, documents, cases, updates),
+        **build_hosts(settings, people, tokens, documents, cases, runs, updates),
         releases.host: updates.object_store(),
         arguments.research_host: ResearchSite(research).routes(),
         FOREIGN_HOST: foreign_host(),
     }
     server = Server(arguments.port, Authority(folder, [*hosts, "localhost"]), store, hosts)
-    server.control = control.routes(server, people, tokens, documents, cases, research, releases, updates)
+    server.control = control.routes(server, people, tokens, documents, cases, research, runs, releases, updates)
     return server, releases
 
 
-def build_hosts(settings, people, tokens, documents, cases, updates):
+def build_hosts(settings, people, tokens, documents, cases, runs, updates):
     pages = SignInPages(settings, people, tokens)
     content = ContentApi(settings, documents, cases, tokens)
     return {
         settings.service_host: service_web.routes(),
-        settings.api_host: {**AccountApi(people, tokens).routes(), **content.routes(), **updates.routes()},
+        settings.api_host: {**AccountApi(people, tokens).routes(), **content.routes(),
+                            **ResearchApi(runs, tokens).routes(), **updates.routes()},
         settings.content_host: content_stores.content_host(documents, content.visitors),
         settings.document_store: content_stores.object_store(documents),
         settings.render_store: content_stores.object_store(documents),

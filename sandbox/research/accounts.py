@@ -2,6 +2,7 @@
 
 import secrets
 
+import switches
 from people import Refusal
 
 PASSWORD = "Research-Pass-1"
@@ -11,7 +12,7 @@ ACCOUNTS = {  # what the site asks after the password
     "alan.turing": "second factor",
     "mary.somerville": None,
 }
-SWITCHES = {  # the usual value first; any text or number where it stands alone
+SWITCHES = {
     "password_form": ("shown", "hidden"),
     "remembered": ("",),
     "layout": ("usual", "changed"),
@@ -41,7 +42,7 @@ class Accounts:
         return self._data.setdefault("research", {
             "visitors": {"elsewhere": {"login": "mary.somerville", "step": "in"}},
             "codes": {login: {"codes": {}} for login in ACCOUNTS},
-            "switches": {name: values[0] for name, values in SWITCHES.items()},
+            "switches": switches.usual(SWITCHES),
         })
 
     @property
@@ -49,11 +50,7 @@ class Accounts:
         return self._state["switches"]
 
     def switch(self, **changes):
-        for name, value in changes.items():
-            values = SWITCHES.get(name, ())
-            if value not in values and not (len(values) == 1 and isinstance(value, type(values[0]))):
-                raise ValueError(f"{name} cannot be {value!r}")
-        self.switches.update(changes)
+        switches.change(self.switches, SWITCHES, changes)
 
     def visitor(self, cookie):
         return self._state["visitors"].get(cookie, {"step": "new"})
