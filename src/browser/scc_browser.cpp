@@ -19,20 +19,29 @@ SCCBrowser::SCCBrowser(Collaborators with)
               .pageScript = with_.pageScript,
               .openOutside = with_.openOutside,
               .showMainWindow = with_.showMainWindow,
-              .controls = [this,
-                           actions = actions()] { return sccToolbar(stage_.texts(), state_.tabs, actions); },
+              .controls = [this] { return controls_.rows(); },
               .reset = [this] { reset(); },
               .arrived = [this](const auto& tab) { arrived(tab); },
               .clock = with_.clock}),
       operations_(state_, stage_),
       pages_(state_, with_.accounts, with_.clock),
-      pdfSaving_({.state = state_,
-                  .pages = pages_,
-                  .window = stage_,
-                  .captures = with_.saved.captures,
-                  .transitFolder = with_.transitFolder,
-                  .clock = with_.clock}),
-      saved_(with_.saved) {}
+      site_({.workflow = {state_, pages_, stage_, with_.clock},
+             .logins = with_.logins,
+             .transitFolder = with_.transitFolder}),
+      controls_({.workflow = {state_, pages_, stage_, with_.clock},
+                 .site = site_,
+                 .stage = stage_,
+                 .operations = operations_,
+                 .saved = with_.saved,
+                 .transitFolder = with_.transitFolder,
+                 .reset = [this] { reset(); },
+                 .skipSearch = [this] { skipSearch(); },
+                 .showQueue =
+                     [this] {
+                       with_.showMainWindow();
+                       requestComputerUse(with_.fence, with_.accounts);
+                     },
+                 .showMainWindow = with_.showMainWindow}) {}
 
 void SCCBrowser::show(const OfflineAccount& account, bool activate) {
   stage_.show(account, activate);
@@ -61,7 +70,7 @@ void SCCBrowser::restartForNextSearch(const OfflineAccount& account) {
 void SCCBrowser::reset() {
   operations_.cancel(false);
   stage_.close();
-  saved_.closeAll();
+  controls_.close();
 }
 
 void SCCBrowser::resetIfAccountChanged() {
@@ -101,56 +110,6 @@ void SCCBrowser::updateRunStatus(const Json& run, int queued, const OfflineAccou
     if (!texts.runs.remark.empty()) texts.status = texts.runs.remark;
     if (run.is_null() && !state_.isBusy()) texts.status = "Ready to view SCC sources.";
   });
-}
-
-/// For a person's own work, which belongs to the account of the window.
-template <class Work>
-void SCCBrowser::start(Work work) {
-  if (!stage_.account()) return;
-  operations_.start([work, account = *stage_.account()]() -> Task<> { co_await work(account); });
-}
-
-SCCToolbarActions SCCBrowser::actions() {
-  return {.go =
-              [this](bool back) {
-                if (!state_.runID && state_.tabs.active()) state_.tabs.active()->go(back);
-              },
-          .cancel = [this] { cancel(true); },
-          .selectTab =
-              [this](const auto& tab) {
-                if (!state_.isBusy()) state_.tabs.activate(tab);
-              },
-          .closeTab = [this] { closeTab(); },
-          .type = [this](const auto& text) { stage_.change([&](auto& texts) { texts.input = text; }); },
-          .savePDF =
-              [this] {
-                if (state_.isBusy()) return;
-                start([this, citation = stage_.texts().input](OfflineAccount account) -> Task<> {
-                  co_await pdfSaving_.save(citation, account);
-                });
-              },
-          .showSavedContent =
-              [this] {
-                spawn([this]() -> Task<> {
-                  const auto shown = co_await outcome(saved_.showSavedContent());
-                  co_await stopIfCancelled();
-                  if (!shown.succeeded())
-                    stage_.say(userText(shown.failure(), OfflineError::locked().text()));
-                });
-              },
-          .skipSearch = [this] { skipSearch(); },
-          .showQueue =
-              [this] {
-                with_.showMainWindow();
-                requestComputerUse(with_.fence, with_.accounts);
-              },
-          .showWorkspace = with_.showMainWindow};
-}
-
-void SCCBrowser::closeTab() {
-  if (state_.isBusy()) return;
-  state_.tabs.close(state_.tabs.active());
-  if (state_.tabs.all().empty()) reset();
 }
 
 void SCCBrowser::skipSearch() {

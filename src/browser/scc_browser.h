@@ -5,20 +5,15 @@
 #include <string>
 
 #include "auth/session_fence.h"
-#include "browser/scc_operations.h"
-#include "browser/scc_pages.h"
-#include "browser/scc_pdf_saving.h"
+#include "browser/scc_controls.h"
+#include "browser/scc_run_browser.h"
 #include "browser/scc_run_queue.h"
-#include "browser/scc_saved_windows.h"
-#include "browser/scc_stage.h"
-#include "browser/scc_toolbar.h"
-#include "research/research_services.h"
 
 namespace velmor {
 
 /// The research browser: one window on the outside research site, for a person or a research run at a time.
 /// Joins its parts. Main loop only.
-class SCCBrowser {
+class SCCBrowser final : public SCCRunBrowser {
  public:
   struct Collaborators {
     const MobileAccountCoordinator& accounts;
@@ -38,18 +33,30 @@ class SCCBrowser {
   };
   explicit SCCBrowser(Collaborators with);
 
-  /// Throws `OfflineError::accountChanged`, and `NativeAuthFailure::busy` while the site is being
-  /// disconnected.
-  void show(const OfflineAccount& account, bool activate);
+  Task<> prepareRun(SCCRun run) override { co_await site_.signIn.prepareRun(std::move(run)); }
+  void releaseRun(const std::string& id) override { site_.signIn.releaseRun(id); }
+  Task<Json> searchOverview(Json request, SCCRun run) override {
+    co_return co_await site_.search.searchOverview(std::move(request), std::move(run));
+  }
+  Task<Json> readFacets(SCCRun run) override { co_return co_await site_.search.readFacets(std::move(run)); }
+  Task<Json> extractResults(Json options, SCCRun run, Progress progress) override {
+    co_return co_await site_.search.extractResults(std::move(options), std::move(run), std::move(progress));
+  }
+  Task<std::optional<SCCJudgment>> openStoredSource(Json source, std::vector<Json> queries, Json constraints,
+                                                    OfflineAccount account, bool verify) override {
+    co_return co_await site_.storedSources.openStoredSource(
+        std::move(source), std::move(queries), std::move(constraints), std::move(account), verify);
+  }
+  void show(const OfflineAccount& account, bool activate) override;
+  void updateRunStatus(const Json& run, int queued, const OfflineAccount& account) override;
+  void cancel(bool reload) override { operations_.cancel(reload); }
+  void restartForNextSearch(const OfflineAccount& account) override;
+
   /// Opens an address of the research site in front of the person. Throws as `show`, and `DesktopFailure`:
   /// `invalidInput` for any other address, `manual` while a run has the browser.
   void open(const std::string& url, const OfflineAccount& account);
 
-  /// Ends whatever holds the browser; its steps fail.
-  void cancel(bool reload) { operations_.cancel(reload); }
-  /// The same, and opens a fresh tab in place of all others. Throws `OfflineError::accountChanged`.
-  void restartForNextSearch(const OfflineAccount& account);
-  /// The same, and closes every window.
+  /// Ends whatever holds the browser, and closes every window.
   void reset();
   void resetIfAccountChanged();
   /// The login was saved or removed: nothing goes on with the old one.
@@ -61,14 +68,7 @@ class SCCBrowser {
   /// Removes what the site has stored for an erased account; `digest` is the SHA-256 of its owner's id.
   Task<> removeErased(std::string digest);
 
-  /// `run` is the summary of the run to show, or null.
-  void updateRunStatus(const Json& run, int queued, const OfflineAccount& account);
-
  private:
-  SCCToolbarActions actions();
-  template <class Work>
-  void start(Work work);
-  void closeTab();
   void skipSearch();
   void arrived(const SCCTabs::Tab& tab);
   Task<> resumeRuns(OfflineAccount account);
@@ -78,8 +78,8 @@ class SCCBrowser {
   SCCStage stage_;
   SCCOperations operations_;
   SCCPages pages_;
-  SCCPdfSaving pdfSaving_;
-  SCCSavedWindows saved_;
+  SCCWorkflows site_;
+  SCCControls controls_;
 };
 
 }  // namespace velmor

@@ -34,12 +34,7 @@ Row tabPicker(const SCCTabs& tabs, const SCCToolbarActions& actions) {
 }
 
 Row pressed(std::string id, std::string text, std::function<void()> act) {
-  const bool isThere = static_cast<bool>(act);
-  return {.kind = button,
-          .id = std::move(id),
-          .text = std::move(text),
-          .enabled = isThere,
-          .onPress = std::move(act)};
+  return {.kind = button, .id = std::move(id), .text = std::move(text), .onPress = std::move(act)};
 }
 
 Row navigation(const SCCTabs& tabs, const SCCToolbarActions& actions) {

@@ -1,0 +1,111 @@
+#include "browser/scc_controls.h"
+
+#include <utility>
+
+#include "core/run_queue.h"
+
+namespace velmor {
+
+SCCControls::SCCControls(const Collaborators& with)
+    : with_(with),
+      research_(with.workflow, with.site, with.saved.captures),
+      pdfSaving_({.state = with.workflow.state,
+                  .pages = with.workflow.pages,
+                  .window = with.stage,
+                  .captures = with.saved.captures,
+                  .transitFolder = with.transitFolder,
+                  .clock = with.workflow.clock}),
+      saved_(with.saved),
+      actions_(actions()) {}
+
+SCCToolbarActions SCCControls::actions() {
+  auto& state = with_.workflow.state;
+  return {.go =
+              [&state](bool back) {
+                if (!state.runID && state.tabs.active()) state.tabs.active()->go(back);
+              },
+          .cancel = [this] { with_.operations.cancel(true); },
+          .selectTab =
+              [&state](const auto& tab) {
+                if (!state.isBusy()) state.tabs.activate(tab);
+              },
+          .closeTab = [this] { closeTab(); },
+          .type = [this](const auto& text) { with_.stage.change([&](auto& texts) { texts.input = text; }); },
+          .search =
+              [this] {
+                start([this, query = with_.stage.texts().input](OfflineAccount account) -> Task<> {
+                  co_await research_.search(query, options_, account);
+                });
+              },
+          .showOptions =
+              [this] {
+                if (sheet_) return;
+                start([this](OfflineAccount account) -> Task<> { co_await showOptions(account); });
+              },
+          .findCitation =
+              [this] {
+                start([this, citation = with_.stage.texts().input](OfflineAccount account) -> Task<> {
+                  co_await research_.findCitation(citation, account);
+                });
+              },
+          .savePDF =
+              [this] {
+                start([this, citation = with_.stage.texts().input](OfflineAccount account) -> Task<> {
+                  co_await pdfSaving_.save(citation, account);
+                });
+              },
+          .showSavedContent = [this] { showSavedContent(); },
+          .skipSearch = with_.skipSearch,
+          .showQueue = with_.showQueue,
+          .showWorkspace = with_.showMainWindow};
+}
+
+void SCCControls::start(AsyncFunction<void(OfflineAccount account)> work) {
+  if (!with_.stage.account()) return;
+  with_.operations.start(
+      [work = std::move(work), account = *with_.stage.account()]() -> Task<> { co_await work(account); });
+}
+
+void SCCControls::closeTab() {
+  auto& state = with_.workflow.state;
+  if (state.isBusy()) return;
+  state.tabs.close(state.tabs.active());
+  if (state.tabs.all().empty()) with_.reset();
+}
+
+void SCCControls::showSavedContent() {
+  spawn([this]() -> Task<> {
+    const auto shown = co_await outcome(saved_.showSavedContent());
+    co_await stopIfCancelled();
+    if (!shown.succeeded()) with_.stage.say(userText(shown.failure(), OfflineError::locked().text()));
+  });
+}
+
+Task<> SCCControls::showOptions(OfflineAccount account) {
+  const auto facets = co_await research_.facets(account);
+  sheet_ = std::make_shared<SCCOptionsSheet>(
+      Ref<GtkWindow>::keep(with_.stage.window()->window()), options_, facets,
+      [this](Json options, bool now) { apply(std::move(options), now); }, [this] { closeOptions(); });
+}
+
+void SCCControls::apply(Json options, bool now) {
+  options_ = std::move(options);
+  closeOptions();
+  if (!now) return;
+  start([this, query = with_.stage.texts().input](OfflineAccount account) -> Task<> {
+    co_await research_.saveFilteredResults(query, options_, account);
+  });
+}
+
+void SCCControls::closeOptions() {
+  // Later, because the sheet itself may have asked.
+  post([closed = std::exchange(sheet_, nullptr)] {});
+}
+
+void SCCControls::close() {
+  closeOptions();
+  saved_.closeAll();
+  options_ = Json::object();
+}
+
+}  // namespace velmor
