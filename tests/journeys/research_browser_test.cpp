@@ -53,6 +53,13 @@ class ResearchBrowser : public Journey {
     siteHas(found);
     onSite(found + ".click()");
   }
+  void saveLogin() const {
+    click("SCC Online login…");
+    type("SCC username", "ada.lovelace");
+    type("SCC password", "Research-Pass-1");
+    press("Save securely");
+    runUntil([&] { return sheet().sheet() == nullptr; });
+  }
   /// On the site, as a person does.
   static void logIn() {
     siteSays("Password");
@@ -99,4 +106,26 @@ TEST_F(ResearchBrowser, ServesAPersonAndForgetsThemWithTheirAccount) {
   EXPECT_EQ(count(), 2);
   await(services().auth.eraseAccount(services().accounts.requireAccount().ownerId));
   runUntil([&] { return !window() && count() == 0; }, kPatience);
+}
+
+TEST_F(ResearchBrowser, SearchesWithTheSavedLogin) {
+  saveLogin();
+  click("SCC Online");
+  sees("SCC is ready.");
+  type("Search SCC or enter a citation", "zeppelin");
+  press("Search");
+  sees("Saved results for offline reading");
+  type("Search SCC or enter a citation", "rent arrears");
+  press("Search");
+  sees("Searching SCC…");
+  sees("Saved results for offline reading");
+  press("Options & filters");
+  sees("Court and source filters");
+  savePicture(window(), "research-options");
+  press("Save options");
+  type("Search SCC or enter a citation", "(2002) 44 SCC 4");
+  press("Find citation");
+  sees("Looking up the SCC citation…");
+  sees("Saved results for offline reading");
+  savePicture(window(), "research-citation");
 }
