@@ -25,6 +25,8 @@ struct StoredKey {
   std::string representation;
 };
 
+UpdateFailure unusable() { return UpdateFailure::Kind::nativeKeyUnavailable; }
+
 std::string keyIdOf(const DeviceKey& key) { return base64(sha256(key.publicKey())); }
 
 /// The digest, and the counter with its highest byte first.
@@ -46,11 +48,13 @@ Task<DeviceKey> DesktopUpdateInstallation::key() {
   }
   try {
     const auto record = fromJson<StoredKey>(parseJson(textOf(*stored)));
-    if (!record.enclave) co_return DeviceKey(fromBase64(record.representation).value_or(Bytes()));
+    if (record.enclave) throw unusable();
+    co_return DeviceKey(fromBase64(record.representation).value_or(Bytes()));
   } catch (const Json::exception&) {
+    throw unusable();
   } catch (const std::invalid_argument&) {
+    throw unusable();
   }
-  throw UpdateFailure(UpdateFailure::Kind::nativeKeyUnavailable);
 }
 
 /// None when there is no identity yet. Throws `nativeKeyUnavailable` for one that belongs to another key.
@@ -60,10 +64,11 @@ Task<std::optional<UpdateInstallationIdentity>> DesktopUpdateInstallation::fitti
   if (!stored) co_return std::nullopt;
   try {
     auto identity = fromJson<UpdateInstallationIdentity>(parseJson(textOf(*stored)));
-    if (identity.keyId == keyIdOf(key) && isUuid(identity.installationId)) co_return identity;
+    if (identity.keyId != keyIdOf(key) || !isUuid(identity.installationId)) throw unusable();
+    co_return identity;
   } catch (const Json::exception&) {
+    throw unusable();
   }
-  throw UpdateFailure(UpdateFailure::Kind::nativeKeyUnavailable);
 }
 
 Task<UpdateInstallationIdentity> DesktopUpdateInstallation::identityOf(const DeviceKey& key) {

@@ -73,7 +73,7 @@ std::string_view nameOf(UpdateArchivePhase phase) {
 void UpdateArchive::verifyAndExtract(const std::filesystem::path& archive,
                                      const std::filesystem::path& folder, const UpdateTarget& target,
                                      std::string_view publicKeyPEM, const OnPhase& onPhase,
-                                     std::stop_token stop, Files& files) {
+                                     const std::stop_token& stop, Files& files) {
   using Phase = UpdateArchivePhase;
   const auto enter = [&](Phase phase) {
     if (onPhase) onPhase(phase);

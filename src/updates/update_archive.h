@@ -26,7 +26,7 @@ using OnPhase = std::function<void(UpdateArchivePhase)>;
 /// which `stop` brings about, the folder is gone again. `onPhase` is called on this thread.
 void verifyAndExtract(const std::filesystem::path& archive, const std::filesystem::path& folder,
                       const UpdateTarget& target, std::string_view publicKeyPEM, const OnPhase& onPhase = {},
-                      std::stop_token stop = {}, Files& files = Files::system());
+                      const std::stop_token& stop = {}, Files& files = Files::system());
 
 /// Throws unless the folder holds exactly the files of the target, which must be valid, and a build that
 /// fits this program. `allowingReceipt` lets the store's own "velmor-native-receipt.json" lie among them.

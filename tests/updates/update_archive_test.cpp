@@ -24,8 +24,8 @@ class Archives : public testing::Test {
     return failureOf([&] { extract(folder.write("web.zip", archive), offered); });
   }
   void extract(const std::filesystem::path& archive, const UpdateTarget& offered,
-               Files& files = Files::system(), std::stop_token stop = {}) {
-    UpdateArchive::verifyAndExtract(archive, out, offered, key.pem, {}, std::move(stop), files);
+               Files& files = Files::system(), const std::stop_token& stop = {}) {
+    UpdateArchive::verifyAndExtract(archive, out, offered, key.pem, {}, stop, files);
   }
   template <class Step>
   static std::optional<Kind> failureOf(Step step) {
@@ -76,7 +76,7 @@ const std::vector<Hostile> kHostile = {
     {"hides bytes behind a compressed file", with([](Members& m) { m[0].behind = "hidden"; })},
     {"grows beyond its size", with([](Members& m) {
        m[0].recordedSize = m[0].contents.size();
-       m[0].contents = std::string(40'000'000, '\0');
+       m[0].contents.assign(40'000'000, '\0');
      })},
     {"shrinks below its size", with([](Members& m) {
        m[0].recordedSize = m[0].contents.size();
