@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "platform/http_failure.h"
 #include "runs/run_world.h"
 
 using namespace velmor;
@@ -7,15 +8,138 @@ using namespace velmor::test;
 
 namespace {
 
-class SccRunExecutionTest : public testing::Test, protected RunWorld {};
+class SccRunExecutionTest : public testing::Test, protected RunWorld {
+ protected:
+  /// Lets the steps of this name at the research site wait until their task is cancelled.
+  void hang(const std::string& at) {
+    browser.beforeStep = [this, at](std::string step) -> Task<> {
+      if (step != at) co_return;
+      hangs = true;
+      const Completion<> never;
+      co_await never.wait();
+    };
+  }
+  void proceed() {
+    browser.beforeStep = [](std::string) -> Task<> { co_return; };
+  }
+  std::string warningOf(const std::string& id, std::size_t query) {
+    return store.require(id).runs.at(query)->at("warnings").at(0);
+  }
+
+  bool hangs = false;
+};
 
 }  // namespace
 
 TEST_F(SccRunExecutionTest, WorksThroughThePlanAndReports) {
+  browser.snapshots = {{{"stage", "reading"}, {"totalSources", 9}, {"currentSource", 7}},
+                       {{"stage", "saving"}, {"totalSources", 1}}};
+  std::vector<Json> shown;
+  const auto changes = observe<SCCRunChanged>(
+      [&](const auto& change) { shown.push_back(change.run.at("progress").value("totalSources", Json())); });
   const auto id = ask();
   awaitStatus(id, "completed");
   EXPECT_EQ(browser.searched, (std::vector<std::string>{"q1", "q2", "q3"}));
+  EXPECT_EQ(browser.requests.at(0).at("facetPaths"), Json({{"Supreme Court"}}));
+  EXPECT_EQ(browser.requests.at(0).at("positiveTerms"), Json({"appeal", "remedy"}));
+  EXPECT_EQ(std::ranges::count(shown, Json(5)), 3);
   EXPECT_EQ(service.state, "complete");
-  EXPECT_FALSE(store.require(id).owesService());
-  EXPECT_FALSE(browser.bound);
+  EXPECT_EQ(service.plans, 1);
+}
+
+TEST_F(SccRunExecutionTest, SkipsASearchThatNeverEndsAlsoOnAFullDisk) {
+  for (const bool isFull : {false, true}) {
+    hangs = false;
+    hang("extract");
+    const auto id = ask();
+    runUntil([&] { return hangs; });
+    clock.turn(SCCRunSearch::kLimit - std::chrono::seconds(1));
+    runReady();
+    EXPECT_EQ(status(id), "running");
+    proceed();
+    if (isFull)
+      disk.beforeStep = [](const auto&) { throw std::system_error(ENOSPC, std::generic_category()); };
+    clock.turn(std::chrono::seconds(1));
+    if (isFull) {
+      runUntil([&] { return !state.execution; });
+      settle();
+      EXPECT_EQ(status(id), "queued");
+      disk.beforeStep = [](const auto&) {};
+      clock.turn(std::chrono::seconds(30));
+    }
+    awaitStatus(id, "completed");
+    EXPECT_EQ(warningOf(id, 0), "One search took too long and was skipped. Other searches continued.");
+  }
+}
+
+TEST_F(SccRunExecutionTest, GoesOnWithoutMatchesInTheChosenCourts) {
+  browser.facets = {{"facets", {{{"path", {"High Court"}}}}}};
+  const auto id = ask();
+  awaitStatus(id, "completed");
+  EXPECT_EQ(warningOf(id, 2),
+            "One search had no matches in your selected sources. Other searches continued.");
+}
+
+TEST_F(SccRunExecutionTest, WaitsForThePersonAtTheSiteAndHoldsUpTheOthers) {
+  browser.beforeStep = [](std::string) -> Task<> {
+    throw DesktopFailure::manual("Sign in.");
+    co_return;
+  };
+  const auto first = ask();
+  awaitStatus(first, "needs_connection");
+  EXPECT_EQ(browser.shown, 1);
+  const auto second = ask("And he?");
+  settle();
+  EXPECT_EQ(status(second), "queued");
+  proceed();
+  await(controls.cancel({{"runId", first}}, account()));
+  awaitStatus(second, "completed");
+}
+
+TEST_F(SccRunExecutionTest, AnswersOfTheServiceEndInTheirStatus) {
+  struct Case {
+    Json reply;
+    std::string status, code;
+    bool settles = false;
+  };
+  const auto* const server = PlayedRunService::kServerID;
+  const std::vector<Case> cases = {
+      {{{"run_id", "../x"}, {"plan", service.plan()}}, "failed", "automation_failed"},
+      {{{"run_id", server}, {"plan", {{"queries", Json::array()}}}}, "failed", "automation_failed"},
+      {{{"run_id", server}}, "paused", "planning_pending"},
+      {{{"run_id", server}, {"error_code", "insufficient_credits"}}, "failed", "insufficient_credits"},
+      {{{"run_id", server}, {"error_code", "planning_failed"}, {"billing", {{"refunded", false}}}},
+       "failed",
+       "planning_failed",
+       true},
+  };
+  for (const auto& [reply, wanted, code, settles] : cases) {
+    SCOPED_TRACE(reply.dump());
+    service.planReply = reply;
+    const auto id = ask();
+    awaitStatus(id, wanted);
+    EXPECT_EQ(error(id), code);
+    EXPECT_EQ(store.require(id).is("settlement"), settles);
+    EXPECT_FALSE(store.require(id).fields.contains("plan"));
+  }
+}
+
+TEST_F(SccRunExecutionTest, AsksASilentServiceLessAndLess) {
+  int asked = 0;
+  service.beforeAnswer = [&](std::string request) -> Task<> {
+    asked += request == "POST runs" ? 1 : 0;
+    throw HttpFailure(HttpFailure::Kind::timedOut);
+    co_return;
+  };
+  const auto id = ask();
+  awaitStatus(id, "paused");
+  for (const int seconds : {30, 60, 120, 240, 480, 600, 600}) {
+    const int before = asked;
+    clock.turn(std::chrono::seconds(seconds - 1));
+    settle();
+    EXPECT_EQ(asked, before) << seconds;
+    clock.turn(std::chrono::seconds(1));
+    runUntil([&] { return asked > before; });
+    awaitStatus(id, "paused");
+  }
 }
