@@ -35,10 +35,15 @@ class ResearchLogin : public Journey {
     press("Save securely");
   }
   void isClosed() const {
-    runUntil([&] { return sheet().sheet() == nullptr; });
+    runUntil([&] { return !seesNow("Save securely"); });
+  }
+  /// The page leads to Settings, and those to the login.
+  void open(const std::string& login) const {
+    click(kButton);
+    press(login);
   }
   void connect() const {
-    click(kButton);
+    open("Connect SCC…");
     sees("Connect SCC Online");
     save("ada", kPassword);
     isClosed();
@@ -61,7 +66,7 @@ class ResearchLogin : public Journey {
 
 TEST_F(ResearchLogin, IsConnectedAndUpdatedWithoutATrace) {
   Witness witness;
-  click(kButton);
+  open("Connect SCC…");
   sees("Connect SCC Online");
   press("Save securely");
   sees("Enter a valid SCC username.");
@@ -73,7 +78,7 @@ TEST_F(ResearchLogin, IsConnectedAndUpdatedWithoutATrace) {
   isClosed();
   EXPECT_EQ(parseJson(saved()), parseJson(login("ada")));
 
-  click(kButton);
+  open("Update login…");
   sees("Update SCC login");
   save("grace", "");
   sees("Enter the SCC password when connecting or changing the username.");
@@ -106,19 +111,12 @@ TEST_F(ResearchLogin, IsOpenedByItsOwnCommandOnly) {
     ask("VelmorAutomation", command, options);
     EXPECT_EQ(answer(), expected) << command << options;
   }
-  sees("Connect SCC Online");
+  sees("No login saved");
 }
 
 TEST_F(ResearchLogin, IsNotLostWhileTheKeyringIsLocked) {
   connect();
-  keyring.lock();
-  keyring.personDismisses();
-  click(kButton);
-  reads(kLocked);
-  keyring.personTypesPassword();
-  click(kButton);
-  sees("Update SCC login");
-
+  open("Update login…");
   keyring.lock();
   keyring.personDismisses();
   save("grace", "New-Pass-2");
@@ -132,8 +130,7 @@ TEST_F(ResearchLogin, IsNotLostWhileTheKeyringIsLocked) {
 TEST_F(ResearchLogin, IsNotWrittenForAnAccountThatEndsWhileThePersonUnlocksTheKeyring) {
   connect();
   const auto item = owner();
-  click(kButton);
-  sees("Update SCC login");
+  open("Update login…");
   keyring.lock();
   keyring.personHesitates(std::chrono::seconds(2));
   save("grace", "New-Pass-2");

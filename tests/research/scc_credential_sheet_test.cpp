@@ -24,8 +24,9 @@ TEST(SccCredentialSheet, ShowsItselfInBothAppearances) {
     for (const auto& [look, scheme] :
          {std::pair("light", ADW_COLOR_SCHEME_FORCE_LIGHT), std::pair("dark", ADW_COLOR_SCHEME_FORCE_DARK)}) {
       adw_style_manager_set_color_scheme(adw_style_manager_get_default(), scheme);
-      ASSERT_TRUE(await(sheet.present(parent.window(), ada)));
-      ASSERT_TRUE(await(sheet.present(parent.window(), ada))) << "it is still open";
+      const auto saved = await(logins.summary(ada));
+      ASSERT_TRUE(sheet.present(parent.window(), ada, saved));
+      ASSERT_TRUE(sheet.present(parent.window(), ada, saved)) << "it is still open";
       auto* window = GTK_WIDGET(parent.sheet());
       gtk_editable_set_text(GTK_EDITABLE(named(window, "settings-scc-username")), "grace");
       g_signal_emit_by_name(named(window, "scc-save"), "clicked");
@@ -45,7 +46,7 @@ TEST(SccCredentialSheet, ClosesWithItsAccount) {
   const ParentWindow parent;
   SCCCredentialSheet sheet(logins, accounts);
   // The news of Ada's own beginning is still on its way.
-  ASSERT_TRUE(await(sheet.present(parent.window(), accounts.requireAccount())));
+  ASSERT_TRUE(sheet.present(parent.window(), accounts.requireAccount(), std::nullopt));
   runReady();
   ASSERT_NE(parent.sheet(), nullptr);
   await(accounts.activateAccount("grace"));
