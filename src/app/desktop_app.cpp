@@ -165,12 +165,12 @@ void DesktopApp::start() {
       .auth = services_->auth,
       .updates = services_->updates,
       .network = *services_->network,
-      .refreshContent = [&offline = services_->offline]() -> Task<> {
-        co_await outcome(offline.initialize());
-        co_await offline.synchronizeSubscriptions(OfflineRuntime::Sync::ifDue);
+      .refreshContent = [&services = *services_]() -> Task<> {
+        co_await outcome(services.offline.initialize());
+        co_await outcome(services.offline.synchronizeSubscriptions(OfflineRuntime::Sync::ifDue));
+        co_await stopIfCancelled();
+        co_await services.runs.suspension.resumeSuspendedRuns(services.accounts.requireAccount());
       },
-      .accountChanged = [&browser = services_->browser] { browser.resetIfAccountChanged(); },
-      .loginChanged = [&browser = services_->browser] { browser.connectionSettingsChanged(); },
       .clock = services_->clock});
   const auto quitOnSignal = [](gpointer self) -> gboolean {
     static_cast<DesktopApp*>(self)->quit();
@@ -239,6 +239,7 @@ void DesktopApp::quit() {
   commands_.reset();
   menu_.reset();
   root_->close();
+  services_->runs.suspension.suspend();
   services_->browser.reset();
   services_->content.files.closePreviews();
   lifecycle_.reset();

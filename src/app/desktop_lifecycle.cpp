@@ -15,15 +15,10 @@ constexpr auto kInterval = 10min;
 void DesktopLifecycle::start() {
   observers_.push_back(
       observe<NetworkStateChanged>([this](const auto& event) { networkChanged(event.connected); }));
-  observers_.push_back(observe<SystemDidWake>([this](const auto&) { requestRefresh(); }));
-  observers_.push_back(observe<MobileAccountChanged>([this](const auto&) {
-    with_.accountChanged();
-    requestRefresh();
-  }));
-  observers_.push_back(observe<SCCCredentialsChanged>([this](const auto&) {
-    with_.loginChanged();
-    requestRefresh();
-  }));
+  observers_.push_back(observe<MobileAccountChanged>([this](const auto&) { requestRefresh(); }));
+  // Research has stopped for these, and one that runs may be past the step that brings it back.
+  observers_.push_back(observe<SystemDidWake>([this](const auto&) { startRefresh(); }));
+  observers_.push_back(observe<SCCCredentialsChanged>([this](const auto&) { startRefresh(); }));
   timer_ = spawn([this]() -> Task<> { co_await refreshRegularly(); });
   // Whoever watches the network hears only of changes.
   notify(NetworkStateChanged{with_.network.connected()});

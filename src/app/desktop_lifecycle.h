@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <utility>
 #include <vector>
 
@@ -23,9 +22,6 @@ class DesktopLifecycle {
     NetworkState& network;
     /// Brings up to date what needs a session with a network.
     AsyncFunction<void()> refreshContent;
-    /// Lets research go on for the current account and login only.
-    std::function<void()> accountChanged = [] {};
-    std::function<void()> loginChanged = [] {};
     Clock& clock;
   };
 

@@ -102,6 +102,18 @@ Services::Services(const Surroundings& surroundings, PageHost& host,
                .openOutside = surroundings.openOutside}),
       research({.captures = {.vault = vault, .accounts = accounts, .transitFolder = transitFolder},
                 .keyringLabel = surroundings.keyringLabel}),
+      researchApi({.http = http,
+                   .accounts = accounts,
+                   .network = *network,
+                   .idToken = [this]() -> Task<std::string> { co_return co_await auth.idToken(); }}),
+      runs({.vault = vault,
+            .captures = research.captures,
+            .browser = browser,
+            .accounts = accounts,
+            .fence = fence,
+            .network = *network,
+            .clock = clock},
+           researchService),
       browser({.accounts = accounts,
                .fence = fence,
                .runs = runs,
@@ -140,7 +152,7 @@ Services::Services(const Surroundings& surroundings, PageHost& host,
   addContentPlugin(plugins, offline);
   addArtifactsPlugin(plugins, content.artifacts);
   addFilesPlugin(plugins, content, host);
-  addComputerUsePlugin(plugins, settings.window, browser);
+  addComputerUsePlugin(plugins, {research.logins, browser, runs, researchApi, settings.window});
   addSpeechPlugin(plugins, speech.service);
 }
 

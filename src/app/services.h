@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "account/account_services.h"
-#include "app/idle_runs.h"
+#include "app/research_lifecycle.h"
 #include "app/session_followers.h"
 #include "app/surroundings.h"
 #include "auth/auth_service.h"
@@ -79,6 +79,7 @@ struct Services {
   NativeAuthenticationPresenter signInSheet{signIn};
   NativeBillingHTTP accountApi;
 
+  ResearchLifecycle researchLifecycle{runs, browser};
   ContentServices content;
   std::function<void(const SchemeRequest&)> serveContent = [this](const auto& request) {
     content.serve(request);
@@ -87,7 +88,9 @@ struct Services {
   CachedReplies replies;
   AccountServices account;
   ResearchServices research;
-  IdleRuns runs;
+  ComputerUseAPI researchApi;
+  SCCServiceClient researchService{researchApi};
+  RunServices runs;
   SCCBrowser browser;
   Speech speech;
   SettingsServices settings;

@@ -14,6 +14,7 @@
 #include "core/url.h"
 #include "platform/network_state.h"
 #include "research/scc_credential_store.h"
+#include "runs/scc_run_store.h"
 #include "speech/speech_events.h"
 #include "updates/native_updates.h"
 #include "vault/mobile_account_coordinator.h"
@@ -104,6 +105,12 @@ void DesktopBridge::observeEvents() {
   observers_.push_back(observe<SCCCredentialsChanged>([this](const auto&) {
     emit("VelmorAutomation", "connectionChanged",
          {{"ownerId", authorization_.ownerId}, {"generation", authorization_.generation}});
+  }));
+  observers_.push_back(observe<SCCRunChanged>([this](const SCCRunChanged& event) {
+    // It may be one of an earlier session, whose page is gone.
+    if (event.ownerId != authorization_.ownerId || event.generation != authorization_.generation) return;
+    emit("VelmorAutomation", "statusChanged",
+         {{"run", event.run}, {"ownerId", event.ownerId}, {"generation", event.generation}});
   }));
   observers_.push_back(observe<SessionLocked>([this](const auto&) { integration_->cancel(); }));
 }

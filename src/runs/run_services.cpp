@@ -1,5 +1,7 @@
 #include "runs/run_services.h"
 
+#include "core/outcome.h"
+
 namespace velmor {
 
 RunServices::RunServices(const Collaborators& with, SCCRunClient& client)
@@ -16,7 +18,13 @@ RunServices::RunServices(const Collaborators& with, SCCRunClient& client)
       pruning(store, with.vault),
       runs({store, state, with.accounts, with.network, with.clock}),
       controls({store, state, skips, ending, worker, with.browser, with.clock}),
-      sources({store, state, worker, with.captures, with.browser, with.accounts}) {}
+      sources({store, state, worker, with.captures, with.browser, with.accounts}),
+      accounts_(with.accounts) {}
+
+void RunServices::accountChanged() {
+  const auto& account = store.account();
+  if (!account || !attempt([&] { accounts_.ensureCurrent(*account); })) store.reset();
+}
 
 Task<> RunServices::refreshBrowserStatus(OfflineAccount account) {
   co_await display.refreshBrowserStatus(account);

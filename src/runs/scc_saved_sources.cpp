@@ -23,7 +23,7 @@ bool isIdentified(const Json& source) {
 }
 
 bool hasJudgment(const Json& source) {
-  return optionalText(source, "pdfKind") == "original" && source.contains("pdfAssetId");
+  return optionalText(source, "pdfKind") == "original" && source.contains("pdfAsset");
 }
 
 bool wantsPDF(const Json& options) {

@@ -1,0 +1,29 @@
+#include "app/research_lifecycle.h"
+
+#include "auth/session.h"
+#include "platform/network_state.h"
+#include "platform/sleep.h"
+#include "research/scc_credential_store.h"
+
+namespace velmor {
+
+ResearchLifecycle::ResearchLifecycle(RunServices& runs, SCCBrowser& browser) {
+  observers_.push_back(observe<SystemWillSleep>([&runs](const auto&) { runs.suspension.suspend(); }));
+  observers_.push_back(observe<NetworkStateChanged>([&runs](const auto& event) {
+    if (!event.connected) runs.suspension.suspend();
+  }));
+  observers_.push_back(observe<SessionLocked>([&runs, &browser](const auto&) {
+    runs.suspension.suspendAndReset();
+    browser.reset();
+  }));
+  observers_.push_back(observe<MobileAccountChanged>([&runs, &browser](const auto&) {
+    runs.accountChanged();
+    browser.resetIfAccountChanged();
+  }));
+  observers_.push_back(observe<SCCCredentialsChanged>([&runs, &browser](const auto&) {
+    runs.suspension.suspend();
+    browser.connectionSettingsChanged();
+  }));
+}
+
+}  // namespace velmor
