@@ -41,7 +41,10 @@ void SCCBrowserWindow::showPage(GtkWidget* page) {
   if (adw_bin_get_child(ADW_BIN(room_)) == page) return;
   adw_bin_set_child(ADW_BIN(room_), page);
   // The pages of a window that nobody has seen yet would have no size, and the site would lay them out so.
-  if (page && gtk_widget_get_width(page) == 0) gtk_widget_allocate(page, kWidth, kUsualPage, -1, nullptr);
+  const bool isSeen = gtk_widget_get_mapped(room_) == TRUE;
+  if (page && !isSeen && gtk_widget_get_width(page) == 0) {
+    gtk_widget_allocate(page, kWidth, kUsualPage, -1, nullptr);
+  }
 }
 
 void SCCBrowserWindow::bringToFront() {

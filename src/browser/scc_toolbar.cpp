@@ -89,7 +89,7 @@ Row activity(const SCCWindowTexts& texts, const SCCToolbarActions& actions) {
 
 Row sccToolbar(const SCCWindowTexts& texts, const SCCTabs& tabs, const SCCToolbarActions& actions) {
   Row rows{.kind = column,
-           .style = "toolbar",
+           .style = "controls",
            .spacing = 8,
            .rows = {navigation(tabs, actions), search(texts, actions), activity(texts, actions)}};
   if (!texts.runs.detail.empty()) {

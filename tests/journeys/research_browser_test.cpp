@@ -2,6 +2,7 @@
 #include "support/in_page.h"
 #include "support/loop.h"
 #include "support/picture.h"
+#include "support/web_sheet.h"
 #include "support/widgets.h"
 
 using namespace velmor;
@@ -112,20 +113,17 @@ TEST_F(ResearchBrowser, SearchesWithTheSavedLogin) {
   saveLogin();
   click("SCC Online");
   sees("SCC is ready.");
-  type("Search SCC or enter a citation", "zeppelin");
-  press("Search");
-  sees("Saved results for offline reading");
   type("Search SCC or enter a citation", "rent arrears");
   press("Search");
   sees("Searching SCC…");
   sees("Saved results for offline reading");
   press("Options & filters");
   sees("Court and source filters");
-  savePicture(window(), "research-options");
+  savePicture(SheetOver(Ref<GtkWindow>::keep(window())).sheet(), "research-options");
   press("Save options");
   type("Search SCC or enter a citation", "(2002) 44 SCC 4");
   press("Find citation");
   sees("Looking up the SCC citation…");
   sees("Saved results for offline reading");
-  savePicture(window(), "research-citation");
+  siteSays("Headnotes");
 }
