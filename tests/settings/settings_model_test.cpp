@@ -1,0 +1,117 @@
+#include "settings/settings_model.h"
+
+#include "desktop/desktop_preferences.h"
+#include "settings/settings_pages.h"
+#include "support/rows.h"
+#include "support/session_fixture.h"
+#include "support/stalls.h"
+
+using namespace velmor;
+using namespace velmor::test;
+using namespace std::chrono_literals;
+
+namespace {
+
+/// The settings over a real session and vault, with a keyring of its own for the research site's logins.
+class SettingsModel : public SessionTest {
+ protected:
+  SettingsModel() { model->start(); }
+  ~SettingsModel() override { model->close(); }
+
+  void enter(const std::string& person) {
+    await(signIn(person));
+    runUntil([&] { return model->session() && model->state().username == person + "@velmor.test"; });
+  }
+  std::string page(const DesktopSettingsSection& section) { return textOf(pages.rows(section)); }
+
+  Isolated<OfflineVault> vault{std::make_unique<OfflineVault>(folder.path() / "vault", *accounts)};
+  NetworkState network;
+  FakeKeyStore loginKeys;
+  SCCCredentialStore logins{loginKeys, *accounts};
+  bool hasProfile = false;
+  const std::shared_ptr<DesktopSettingsModel> model =
+      std::make_shared<DesktopSettingsModel>(DesktopSettingsModel::Collaborators{
+          .auth = *service,
+          .fence = fence,
+          .accounts = *accounts,
+          .vault = vault,
+          .network = network,
+          .logins = logins,
+          .quietLogins = logins,
+          .hasSCCProfile = [this](const auto&) { return hasProfile; },
+          .disconnectSCC = [this](OfflineAccount account) -> Task<> { co_await logins.remove(account); },
+          .clock = Clock::system()});
+  DesktopPreferences appearance{*preferences};
+  const DesktopSettingsPages pages{.model = *model, .appearance = appearance};
+};
+
+}  // namespace
+
+TEST_F(SettingsModel, KeepsUpWithDownloadsWithoutHoldingAnythingUp) {
+  Held<> downloads;
+  downloads = spawn([]() -> Task<> {
+    while (true) {
+      notify(OfflineJobChanged{});
+      co_await Clock::system().sleep(10ms);
+    }
+  });
+  enter("anna");
+  Stalls stalls;
+  for (const std::int64_t budget : {5, 10, 20}) {
+    const auto account = accounts->requireAccount();
+    await(vault.run([&](OfflineVault& files) { return files.setBudget(budget, account); }));
+    runUntil([&] { return model->state().budgetGB == budget; }, 1s);
+  }
+  EXPECT_LT(stalls.longest(), 50ms);
+}
+
+TEST_F(SettingsModel, NeverShowsOneAccountsLoginUnderAnothersName) {
+  enter("anna");
+  await(logins.save({"anna-at-scc", "secret"}, accounts->requireAccount()));
+  runUntil([&] { return model->state().summary.has_value(); });
+  bool wentAway = false;
+  model->listen({.changed =
+                     [&] {
+                       const auto& state = model->state();
+                       if (state.summary) EXPECT_EQ(state.username, "anna@velmor.test");
+                     },
+                 .accountLeft = [&] { wentAway = true; }});
+  loginKeys.hold();
+  model->refresh();
+  runUntil([&] { return loginKeys.calls.back().starts_with("load") && loginKeys.calls.size() > 3; });
+  await(signOut());
+  await(signIn("bert"));
+  loginKeys.release();
+  runUntil([&] { return model->state().username == "bert@velmor.test"; });
+  EXPECT_TRUE(wentAway);
+  EXPECT_FALSE(model->state().summary);
+}
+
+TEST_F(SettingsModel, SaysWhatItKnowsOfTheResearchLogin) {
+  using settings_sections::kConnections;
+  EXPECT_NE(page(kConnections).find("Sign in to Velmor.Law"), std::string::npos);
+  enter("anna");
+  EXPECT_NE(page(kConnections)
+                .find("No login saved\nUsername\nNot saved\n--\nPassword\nNot saved\n[Connect SCC…]\nYour"),
+            std::string::npos)
+      << page(kConnections);
+
+  hasProfile = true;
+  loginKeys.refusesReading = true;
+  model->refresh();
+  runUntil([&] { return model->state().credentialError.has_value(); });
+  EXPECT_NE(page(kConnections)
+                .find("Saved login unavailable\nThe saved SCC login could not be read. Unlock your Mac and "
+                      "try again.\n"
+                      "[Try again]\nUsername\nUnavailable\n--\nPassword\nUnavailable\n(Connect "
+                      "SCC…)\n[Disconnect SCC…]"),
+            std::string::npos)
+      << page(kConnections);
+
+  loginKeys.refusesReading = false;
+  model->retryLogin();
+  runUntil([&] { return !model->state().credentialError; });
+  model->setClosePreviousSession(true);
+  runUntil([&] { return model->state().message.has_value(); });
+  EXPECT_EQ(model->state().message, "The SCC session preference could not be saved. Try again.");
+}
