@@ -6,6 +6,7 @@ import { downloads } from "/assets/downloads.js";
 import { events } from "/assets/events.js";
 import { call, listen } from "/assets/native.js";
 import { overview } from "/assets/overview.js";
+import { runs } from "/assets/research.js";
 import { voice } from "/assets/speech.js";
 
 const main = document.querySelector("main");
@@ -16,8 +17,8 @@ const elsewhere = element("section", {},
 
 // Made once, so that answers and events stay while the person moves between pages.
 const pages = {
-  "/ask": overview(), "/documents": documents(), "/voice": voice(), "/downloads": downloads(), "/calls": calls(),
-  "/events": events(),
+  "/ask": overview(), "/research": runs(() => go("/research")), "/documents": documents(), "/voice": voice(),
+  "/downloads": downloads(), "/calls": calls(), "/events": events(),
 };
 main.append(...Object.values(pages), elsewhere);
 

@@ -1,0 +1,37 @@
+#include "journeys/journey.h"
+#include "support/in_page.h"
+#include "support/loop.h"
+#include "support/picture.h"
+
+using namespace velmor;
+using namespace velmor::test;
+
+/// A question becomes saved findings, of which page, computer and service think the same.
+TEST_F(Journey, ResearchesAQuestion) {
+  start();
+  signIn("ada@example.test");
+  reads("Signed in");
+  await(services().research.logins.save({"ada.lovelace", "Research-Pass-1"},
+                                        services().accounts.requireAccount()));
+  click("Research");
+  inPage(page(),
+         "document.querySelector('main > :not([hidden]) textarea').value = 'May a tenant be evicted?'");
+  click("Ask");
+  runUntil(
+      [this] { return inPage(page(), "return document.body.innerText").find("3 of 3") != std::string::npos; },
+      std::chrono::seconds(180));
+  reads("Completed");
+  runUntil([this] { return sandbox.ask("GET", "/runs")[0].at("state") == "completed"; });
+
+  const Json run = sandbox.ask("GET", "/runs")[0];
+  const Json& report = run.at("messages").back();
+  EXPECT_EQ(run.at("charge"), 5);
+  EXPECT_GT(report.at("source_count"), 0);
+  reads(report.at("paragraph_count").dump() + " paragraphs from " + report.at("source_count").dump() +
+        " sources");
+  click("Findings");
+  reads("Save PDF");
+  savePicture(GTK_WINDOW(gtk_widget_get_root(page())), "research");
+  click("Save PDF");
+  reads("The judgement is saved with the findings.");
+}

@@ -1,0 +1,127 @@
+import { actions, element } from "/assets/dom.js";
+import { call, listen } from "/assets/native.js";
+
+const research = (method, options) => call("VelmorAutomation", method, options);
+
+const states = {
+  queued: "Waiting for its turn", planning: "Planning the searches", running: "Searching", paused: "Paused",
+  needs_connection: "Waits for you on SCC Online", completed: "Completed", partial: "Partly completed",
+  failed: "Stopped", cancelled: "Stopped",
+};
+const stopped = ["paused", "needs_connection", "partial", "failed", "cancelled"];
+
+const count = (number, thing) => `${number} ${thing}${number === 1 ? "" : "s"}`;
+
+function describe({ status, progress, error, resultCount, sourceCount }) {
+  const searches = progress.totalQueries ? `${progress.completedQueries} of ${progress.totalQueries} searches` : "";
+  const found = sourceCount === undefined ? "" : `${count(resultCount, "paragraph")} from ${count(sourceCount, "source")}`;
+  const state = progress.stage === "skipping" ? "Skipping this search" : states[status];
+  return [state, searches, found, error?.message].filter(Boolean).join(" · ");
+}
+
+/** What the run has found, read from this computer. */
+async function findings({ capture }) {
+  const { url } = await call("VelmorOffline", "resolveAsset", { resource: capture, assetId: "capture" });
+  return (await fetch(url)).json();
+}
+
+/** What starts a run, and with the same id and parent resumes it. */
+async function ask(id, query, parent, resume = false) {
+  const { automations: [search] } = await research("capabilities");
+  return research("start", {
+    submission_id: id, query, mode: "research", workspace_id: parent.workspaceId,
+    quoted_credits: search?.billing?.credits ?? 0, parent, resume,
+  });
+}
+
+/** The turn of a conversation, for which a run can be paused. */
+function newTurn() {
+  const [id, workspaceId] = [crypto.randomUUID(), crypto.randomUUID()];
+  return { surface: "ask_v2", turnId: id, id, kind: "research", conversationId: id, conversationVersion: 1, workspaceId };
+}
+
+function entry(first) {
+  let run = first;
+  const state = element("span", { className: "state" });
+  const bar = element("progress", { max: 1 });
+  const note = element("span", { className: "state" });
+  note.setAttribute("role", "status");
+  const action = actions(note);
+  const search = () => ({ runId: run.id, queryId: run.progress.queryId });
+  const sources = element("ul", { className: "shelf" });
+
+  const source = ({ id, title, citation, paragraphs }) => element("li", {},
+    element("h3", {}, title ?? citation ?? id),
+    element("p", { className: "actions" },
+      action("Open", () => research("openSource", { runId: run.id, sourceId: id })),
+      action("Save PDF", async () => {
+        await research("openSource", { runId: run.id, sourceId: id, savePDF: true });
+        note.textContent = "The judgement is saved with the findings.";
+      })),
+    element("span", { className: "state" }, [citation, paragraphs.length && count(paragraphs.length, "paragraph")].filter(Boolean).join(" · ")));
+
+  const buttons = {
+    pause: action("Pause", () => research("pauseRun", search())),
+    skip: action("Skip this search", () => research("skipSearch", search())),
+    resume: action("Resume", () => ask(run.id, run.query, run.parent, true)),
+    stop: action("Stop", () => research("cancel", { runId: run.id })),
+    read: action("Findings", async () => {
+      if (sources.hasChildNodes()) sources.replaceChildren();
+      else sources.append(...(await findings(run)).sources.map(source));
+    }),
+  };
+  const update = (changed) => {
+    run = changed;
+    const { status, progress, capture, parent } = run;
+    state.textContent = describe(run);
+    bar.hidden = !["planning", "running"].includes(status);
+    if (progress.totalQueries) bar.value = progress.completedQueries / progress.totalQueries;
+    else bar.removeAttribute("value");
+    buttons.pause.hidden = status !== "running" || !progress.canSkipSearch || parent?.surface !== "ask_v2";
+    buttons.skip.hidden = !progress.canSkipSearch;
+    buttons.resume.hidden = !stopped.includes(status);
+    buttons.stop.hidden = ["completed", "partial", "failed", "cancelled"].includes(status);
+    buttons.read.hidden = !capture;
+  };
+  update(run);
+  return { update, revision: () => run.revision, item: element("li", {}, element("h3", {}, run.query),
+    element("p", { className: "actions" }, ...Object.values(buttons)), state, bar, note, sources) };
+}
+
+export function runs(open) {
+  const box = element("textarea", { rows: 3, placeholder: "What would you like to have researched on SCC Online?" });
+  box.setAttribute("aria-label", "Question to research");
+  const note = element("p", { className: "status" });
+  note.setAttribute("role", "status");
+  const list = element("ul", { className: "shelf" });
+  const entries = new Map();
+
+  const show = (run) => {
+    const known = entries.get(run.id);
+    if (known) {
+      if (run.revision >= known.revision()) known.update(run);
+      return;
+    }
+    const made = entry(run);
+    entries.set(run.id, made);
+    list.prepend(made.item);
+  };
+  const button = actions(note)("Ask", async () => {
+    show((await ask(crypto.randomUUID(), box.value, newTurn())).run);
+    box.value = "";
+  });
+  const look = async () => {
+    try {
+      (await research("listRuns")).runs.toReversed().forEach(show);
+    } catch (failure) {
+      note.textContent = failure.message;
+    }
+  };
+  listen("VelmorAutomation", "statusChanged", ({ run }) => show(run));
+  listen("VelmorAutomation", "queueRequested", open);
+
+  const page = element("section", {}, element("h1", {}, "Research"), box,
+    element("p", { className: "controls" }, button), note, list);
+  page.addEventListener("open", look);
+  return page;
+}
