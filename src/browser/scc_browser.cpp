@@ -105,10 +105,12 @@ void SCCBrowser::updateRunStatus(const Json& run, int queued, const OfflineAccou
   if (state_.awaitsPDF() || !attempt([&] { with_.accounts.ensureCurrent(account); })) return;
   if (stage_.account() && stage_.account()->generation != account.generation) return;
   stage_.change([&](auto& texts) {
+    // Otherwise the status is what the person's own work came to.
+    const bool hasEnded = run.is_null() && !texts.runs.title.empty();
     texts.runs = sccRunStatus(run, queued);
     texts.skips = false;
     if (!texts.runs.remark.empty()) texts.status = texts.runs.remark;
-    if (run.is_null() && !state_.isBusy()) texts.status = "Ready to view SCC sources.";
+    if (hasEnded && !state_.isBusy()) texts.status = "Ready to view SCC sources.";
   });
 }
 

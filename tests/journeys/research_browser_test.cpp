@@ -56,10 +56,11 @@ class ResearchBrowser : public Journey {
   }
   void saveLogin() const {
     click("SCC Online login…");
+    press("Connect SCC…");
     type("SCC username", "ada.lovelace");
     type("SCC password", "Research-Pass-1");
     press("Save securely");
-    runUntil([&] { return sheet().sheet() == nullptr; });
+    runUntil([&] { return !seesNow("Save securely"); });
   }
   /// On the site, as a person does.
   static void logIn() {
@@ -77,7 +78,7 @@ class ResearchBrowser : public Journey {
 
 TEST_F(ResearchBrowser, ServesAPersonAndForgetsThemWithTheirAccount) {
   click("SCC Online");
-  sees("SCC is ready.");
+  siteSays("Password");
   logIn();
   siteSays("Keyword search");
 
@@ -112,7 +113,7 @@ TEST_F(ResearchBrowser, ServesAPersonAndForgetsThemWithTheirAccount) {
 TEST_F(ResearchBrowser, SearchesWithTheSavedLogin) {
   saveLogin();
   click("SCC Online");
-  sees("SCC is ready.");
+  siteSays("Password");
   type("Search SCC or enter a citation", "rent arrears");
   press("Search");
   sees("Searching SCC…");
