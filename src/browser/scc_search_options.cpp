@@ -146,7 +146,7 @@ Row SCCSearchOptions::filters() {
     for (const auto& part : path) name += (name.empty() ? "" : " › ") + part;
     list.rows.push_back({.kind = toggle,
                          .id = "scc-facet-" + std::to_string(i),
-                         .text = name + " " + count,
+                         .text = name.append(" ").append(count),
                          .on = selected_.contains(path),
                          .onPress = [this, path] {
                            if (selected_.erase(path) == 0) selected_.insert(path);
