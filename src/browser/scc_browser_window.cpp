@@ -1,8 +1,9 @@
 #include "browser/scc_browser_window.h"
 
-#include <adwaita.h>
-
 #include <utility>
+
+#include "desktop/bring_to_front.h"
+#include "desktop/program_window.h"
 
 namespace velmor {
 namespace {
@@ -20,8 +21,7 @@ GtkWidget* newWindow(GtkWidget* controls, GtkWidget* room) {
   for (GtkWidget* part : {adw_header_bar_new(), controls, room}) gtk_box_append(GTK_BOX(column), part);
   gtk_widget_add_css_class(column, "screen");
 
-  GtkWidget* window = adw_window_new();
-  gtk_window_set_title(GTK_WINDOW(window), "SCC Online — Computer Use");
+  GtkWidget* window = programWindow("SCC Online — Computer Use");
   gtk_window_set_default_size(GTK_WINDOW(window), kWidth, kHeight);
   gtk_window_set_hide_on_close(GTK_WINDOW(window), TRUE);
   adw_window_set_content(ADW_WINDOW(window), column);
@@ -47,10 +47,7 @@ void SCCBrowserWindow::showPage(GtkWidget* page) {
   }
 }
 
-void SCCBrowserWindow::bringToFront() {
-  gtk_window_unminimize(window());
-  gtk_window_present(window());
-}
+void SCCBrowserWindow::bringToFront() { velmor::bringToFront(window()); }
 
 void SCCBrowserWindow::showBehind() {
   if (gtk_widget_get_visible(window_.get())) return;

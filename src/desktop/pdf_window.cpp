@@ -1,11 +1,10 @@
 #include "desktop/pdf_window.h"
 
-#include <adwaita.h>
-
 #include <string_view>
 #include <utility>
 
 #include "desktop/page_view.h"
+#include "desktop/program_window.h"
 #include "desktop/web_view.h"
 #include "platform/plain_stream.h"
 
@@ -40,8 +39,7 @@ GtkWidget* newWindow(const std::string& title, GtkWidget* view) {
   gtk_widget_set_vexpand(view, TRUE);
   gtk_box_append(GTK_BOX(column), view);
 
-  GtkWidget* window = adw_window_new();
-  gtk_window_set_title(GTK_WINDOW(window), title.c_str());
+  GtkWidget* window = programWindow(title.c_str());
   gtk_window_set_default_size(GTK_WINDOW(window), kWidth, kHeight);
   adw_window_set_content(ADW_WINDOW(window), column);
   return window;

@@ -1,9 +1,8 @@
 #include "research/scc_saved_view.h"
 
-#include <adwaita.h>
-
 #include <utility>
 
+#include "desktop/program_window.h"
 #include "desktop/scrolling.h"
 
 namespace velmor {
@@ -38,8 +37,7 @@ GtkWidget* newWindow(GtkWidget* list, GtkWidget* detail) {
   gtk_box_append(GTK_BOX(column), adw_header_bar_new());
   gtk_box_append(GTK_BOX(column), panes);
 
-  GtkWidget* window = adw_window_new();
-  gtk_window_set_title(GTK_WINDOW(window), "Saved SCC content");
+  GtkWidget* window = programWindow("Saved SCC content");
   gtk_window_set_default_size(GTK_WINDOW(window), kWidth, kHeight);
   adw_window_set_content(ADW_WINDOW(window), column);
   return window;

@@ -1,9 +1,8 @@
 #include "settings/settings_window.h"
 
-#include <adwaita.h>
-
 #include <utility>
 
+#include "desktop/program_window.h"
 #include "desktop/scrolling.h"
 
 namespace velmor {
@@ -28,15 +27,10 @@ GtkWidget* newWindow(GtkWidget* sections, GtkWidget* page) {
   gtk_box_append(GTK_BOX(column), adw_header_bar_new());
   gtk_box_append(GTK_BOX(column), columns);
 
-  GtkWidget* window = adw_window_new();
-  gtk_window_set_title(GTK_WINDOW(window), "Settings");
+  GtkWidget* window = programWindow("Settings");
   gtk_window_set_resizable(GTK_WINDOW(window), FALSE);
   gtk_window_set_hide_on_close(GTK_WINDOW(window), TRUE);
   adw_window_set_content(ADW_WINDOW(window), column);
-  // Otherwise the program's keys would do nothing here.
-  if (auto* application = g_application_get_default()) {
-    gtk_window_set_application(GTK_WINDOW(window), GTK_APPLICATION(application));
-  }
   return window;
 }
 

@@ -22,21 +22,19 @@ class Menu : public Journey {
              });
     };
   }
-  /// Opens the menu and gives the item.
   GtkWidget* item(const std::string& menu, const std::string& text) const {
-    GtkWidget* title = findWidget(main(), says("GtkPopoverMenuBarItem", menu));
-    GtkWidget* popover = findWidget(title, [](GtkWidget* part) { return GTK_IS_POPOVER(part); });
-    gtk_popover_popup(GTK_POPOVER(popover));
-    runUntil([&] { return gtk_widget_get_mapped(popover); });
-    return findWidget(popover, says("GtkModelButton", text));
+    return findWidget(findWidget(main(), says("GtkPopoverMenuBarItem", menu)), says("GtkModelButton", text));
   }
   bool offers(const std::string& menu, const std::string& text) const {
-    GtkWidget* found = item(menu, text);
-    const bool usable = gtk_widget_is_sensitive(found);
-    gtk_popover_popdown(GTK_POPOVER(gtk_widget_get_ancestor(found, GTK_TYPE_POPOVER)));
-    return usable;
+    return gtk_widget_is_sensitive(item(menu, text));
   }
   void choose(const std::string& menu, const std::string& text) const {
+    auto* popover = gtk_widget_get_ancestor(item(menu, text), GTK_TYPE_POPOVER);
+    runUntil([&] {
+      // It doesn't open while the display still closes the last one.
+      if (!gtk_widget_get_visible(popover)) gtk_popover_popup(GTK_POPOVER(popover));
+      return gtk_widget_get_mapped(popover);
+    });
     gtk_widget_activate(item(menu, text));
   }
   GtkWidget* focus() const { return gtk_window_get_focus(GTK_WINDOW(main())); }
@@ -96,7 +94,7 @@ TEST_F(Menu, EditsAnEntryAndGivesItsCaretBack) {
   EXPECT_EQ(focus(), GTK_WIDGET(entry));
 
   gtk_editable_set_position(entry, 3);
-  EXPECT_TRUE(offers("View", "Enter Full Screen"));
+  choose("Help", "Velmor.Law Help");
   runUntil([&] { return focus() == GTK_WIDGET(entry); });
   EXPECT_EQ(gtk_editable_get_position(entry), 3);
   EXPECT_FALSE(gtk_editable_get_selection_bounds(entry, nullptr, nullptr));
