@@ -18,6 +18,7 @@ void noteRefund(SCCRunRecord& record, const std::exception_ptr& failure) {
     const Json& billing = objectAt(refused.response(), "billing");
     if (optionalFlag(billing, "refunded") == false) record.fields["settlement"] = true;
   } catch (...) {
+    return;  // Only the service itself knows of charges.
   }
 }
 

@@ -81,7 +81,7 @@ std::string codeOfStep(const std::exception_ptr& failure, bool signingIn) {
 }
 
 std::string codeOf(const std::exception_ptr& failure, const SCCRunFailure::Situation& situation) {
-  bool isInterrupted = isStopped(situation);
+  bool isInterrupted = false;
   try {
     std::rethrow_exception(failure);
   } catch (const SCCControlFailure& refused) {
@@ -91,6 +91,7 @@ std::string codeOf(const std::exception_ptr& failure, const SCCRunFailure::Situa
   } catch (const Cancelled&) {
     isInterrupted = true;
   } catch (...) {
+    isInterrupted = isStopped(situation);
   }
   if (situation.status == "cancelled") return "cancelled";
   if (isInterrupted || !situation.connected) return "network_error";
