@@ -101,7 +101,7 @@ class NativeUpdates {
     Running<> search, whole;
   };
   bool mayCheck() const;
-  std::optional<Check> startCheck(std::optional<NativeAuthSessionFence::Authorization> caller);
+  std::optional<Check> startCheck(const std::optional<NativeAuthSessionFence::Authorization>& caller);
   Task<> search(std::optional<NativeAuthSessionFence::Authorization> caller);
   Task<> finish(Running<> search);
   void checkUnasked();

@@ -47,7 +47,7 @@ bool NativeUpdates::mayCheck() const {
 }
 
 std::optional<NativeUpdates::Check> NativeUpdates::startCheck(
-    std::optional<NativeAuthSessionFence::Authorization> caller) {
+    const std::optional<NativeAuthSessionFence::Authorization>& caller) {
   if (check_) return check_;
   const auto now = delivery_->clock.now();
   if (!mayCheck() || (lastCheck_ && now - *lastCheck_ < kSpacing)) return std::nullopt;

@@ -32,13 +32,14 @@ bool lasts(const UpdateDownloadGrant& grant, Clock::Date now) {
 }
 
 bool hasExpired(const std::exception_ptr& failure) {
+  if (!failure) return false;
   try {
-    if (failure) std::rethrow_exception(failure);
+    std::rethrow_exception(failure);
   } catch (const UpdateFailure& known) {
     return known.kind() == UpdateFailure::Kind::expired;
   } catch (...) {
+    return false;
   }
-  return false;
 }
 
 std::set<std::string> releasesIn(const UpdatePersistentState& state) {

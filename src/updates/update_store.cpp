@@ -44,7 +44,7 @@ void UpdateStore::saveState(const UpdatePersistentState& state) {
   try {
     replaceFile(stateIn(root_), viewOf(contents), files_);
   } catch (const ReplacedOnlyForNow&) {
-    // Should the old state come back after a loss of power, the steps since are taken again.
+    return;  // Should the old state come back after a loss of power, the steps since are taken again.
   }
 }
 
