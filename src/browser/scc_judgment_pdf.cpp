@@ -96,11 +96,14 @@ Task<> SCCJudgmentPdf::openViewer(Request request, Json source, SCCRun run, int 
 /// The site may ask which pages are wanted, and prints the whole judgement only on request.
 Task<> SCCJudgmentPdf::confirm(Request request, Json source, SCCRun run) {
   const auto isPrintView = [&tabs = with_.state.tabs] { return isAt(tabs.active(), kPrintView); };
-  for (int look = 0; look < kLooksAtPrintView; ++look) {
+  for (int looks = 0; looks < kLooksAtPrintView;) {
     co_await with_.clock.sleep(kBetweenLooks);
     if (request->hasDownload()) co_return;
     const auto tab = with_.state.tabs.active();
-    if (!isPrintView() || tab->isLoading()) continue;
+    // A slow page is on its way; the person could do nothing about it.
+    if (tab && tab->isLoading()) continue;
+    ++looks;
+    if (!isPrintView()) continue;
     const auto reply = co_await with_.pages.send("SCC_CONFIRM_TRUEPRINT", source, run);
     const auto pages = optionalInteger(reply, "pages");
     if (optionalFlag(reply, "confirmed") != true || !pages) continue;

@@ -52,7 +52,7 @@ void SCCPdfRequest::fail(std::exception_ptr failure) {
 
 void SCCPdfRequest::decideDestination(const TransitFile& file) {
   const auto response = SCCSitePolicy::Response::of(webkit_download_get_response(download_.get()));
-  if (SCCSitePolicy::response(response, true) == SCCSitePolicy::Verdict::download) {
+  if (SCCSitePolicy::response(response, true) == SCCSitePolicy::Verdict::download && !response.isTooLarge()) {
     webkit_download_set_destination(download_.get(), file.path().c_str());
   } else {
     giveUp(DesktopFailure::unsupported());

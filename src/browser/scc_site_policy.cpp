@@ -36,13 +36,16 @@ Response Response::of(WebKitURIResponse* response) {
           .mimeType = text(webkit_uri_response_get_mime_type(response))};
 }
 
+bool Response::isTooLarge() const {
+  return length > static_cast<std::int64_t>(NativeArtifactPolicy::kMaximumDocumentBytes);
+}
+
 Verdict response(const Response& response, bool awaitsPDF) {
   if (isOfPdfViewer(response.url) || isBlank(response.url)) return Verdict::allow;
   if (!DesktopPolicy::isResearchSiteOrBlobURL(Url::parse(response.url))) return Verdict::refuse;
-  if (response.length > static_cast<std::int64_t>(NativeArtifactPolicy::kMaximumDocumentBytes)) {
-    return Verdict::refuse;
-  }
+  // Of any size: whoever awaits it must hear of it.
   if (awaitsPDF && isPdf(response.mimeType)) return Verdict::download;
+  if (response.isTooLarge()) return Verdict::refuse;
   return response.showable ? Verdict::allow : Verdict::download;
 }
 

@@ -19,6 +19,7 @@ Verdict navigation(const std::string& url, bool clicked, bool awaitsPDF);
 
 struct Response {
   static Response of(WebKitURIResponse* response);
+  bool isTooLarge() const;
 
   std::string url;
   /// Negative when nobody said.

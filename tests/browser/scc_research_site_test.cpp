@@ -1,11 +1,15 @@
+#include <adwaita.h>
 #include <gtest/gtest.h>
 
+#include "browser/scc_browser_window.h"
 #include "browser/scc_web_tab.h"
 #include "browser/scc_workflows.h"
 #include "core/desktop_failure.h"
 #include "core/offline_error.h"
 #include "desktop/web_route.h"
+#include "platform/crypto.h"
 #include "platform/files.h"
+#include "research/facet_paths.h"
 #include "support/fake_key_store.h"
 #include "support/loop.h"
 #include "support/played_browser_window.h"
@@ -23,8 +27,8 @@ constexpr auto kPatience = 60s;
 /// The workflows on the played research site, in real tabs.
 class ResearchSite : public testing::Test {
  protected:
+  static void SetUpTestSuite() { adw_init(); }
   ResearchSite() {
-    gtk_init();
     visitAfresh();
     saveLogin("ada.lovelace");
   }
@@ -67,12 +71,64 @@ class ResearchSite : public testing::Test {
     });
   }
 
+  /// What a run finds in the judgements of a court.
+  Json findings(const std::string& query, const std::string& court, std::vector<Json>* progress = nullptr) {
+    const Json request{{"query", query}, {"autonomous", true}, {"topDocuments", 3}, {"maxResults", 60}};
+    return await(spawn([this, request, court, progress]() -> Task<Json> {
+                   co_await site.signIn.prepareRun(run);
+                   const auto overview = co_await site.search.searchOverview(request, run);
+                   EXPECT_EQ(overview["noResults"], false);
+                   auto options = request;
+                   options["facetPaths"] = SCCRunPolicy::facetPaths(
+                       {{"courts", {court}}}, (co_await site.search.readFacets(run))["facets"]);
+                   const auto found =
+                       co_await site.search.extractResults(options, run, [progress](Json snapshot) -> Task<> {
+                         if (progress) progress->push_back(std::move(snapshot));
+                         co_return;
+                       });
+                   site.signIn.releaseRun("run");
+                   co_return found;
+                 }),
+                 kPatience);
+  }
+  static Json storedSource(const Json& match) {
+    const auto& metadata = match["metadata"];
+    const auto key = metadata["identity"]["key"].get<std::string>();
+    return {{"id", "source-" + sha256Hex(key)}, {"identity", metadata["identity"]},
+            {"doi", metadata["doi"]},           {"citation", match["citation"]},
+            {"title", match["title"]},          {"date", metadata["date"]}};
+  }
+  std::string verify(const Json& source, const std::vector<Json>& queries = {}) {
+    return outcomeOf([&]() -> Task<std::string> {
+      const auto judgment =
+          co_await site.storedSources.openStoredSource(source, queries, Json::object(), run.account, true);
+      co_return judgment->citation;
+    });
+  }
+
+  std::string view(const Json& source) {
+    return outcomeOf([&]() -> Task<std::string> {
+      const auto judgment =
+          co_await site.storedSources.openStoredSource(source, {}, Json::object(), run.account, false);
+      co_return judgment ? "fetched" : "shown";
+    });
+  }
+  void expectNothingLeft() {
+    runUntil([&] { return std::filesystem::is_empty(transit.path()); });
+    EXPECT_EQ(state.tabs.all().size(), 1U);
+    EXPECT_FALSE(state.runID || state.awaitsPDF() || window.cancelDownload);
+  }
+
   Sandbox sandbox;
   TemporaryFolder transit;
   FakeKeyStore keys;
   MobileAccountCoordinator accounts{keys};
   SCCCredentialStore logins{keys, accounts};
-  SCCBrowserState state;
+  SCCBrowserWindow screen{[] { return Row(); }};
+  SCCBrowserState state{.tabs = SCCTabs([this] {
+                          const auto tab = std::static_pointer_cast<SCCWebTab>(state.tabs.active());
+                          screen.showPage(tab ? tab->widget() : nullptr);
+                        })};
   SCCPages pages{state, accounts, Clock::system()};
   PlayedBrowserWindow window;
   SCCWorkflows site{{{state, pages, window, Clock::system()}, logins, transit.path()}};
@@ -116,4 +172,90 @@ TEST_F(ResearchSite, SignsInAsFarAsTheSiteAllows) {
   EXPECT_EQ(signIn(), "SCC remembers another account. Log out in SCC before retrying the saved login.");
   await(logins.remove(run.account));
   EXPECT_EQ(signIn(), "Sign in to SCC Online here, or save a login in Computer Use → Connections.");
+}
+
+TEST_F(ResearchSite, ServesARunWhetherItsWindowIsOpenOrNot) {
+  std::vector<Json> progress;
+  auto found = findings("rent arrears", "Delhi High Court", &progress);
+  EXPECT_EQ(found["source"], "scc");
+  EXPECT_EQ(found["warnings"], Json::array());
+  const auto& matches = found["resultConsolidation"]["matches"];
+  EXPECT_EQ(matches.size(), 3U);
+  for (const auto& match : matches) EXPECT_EQ(match["metadata"]["court"], "Delhi High Court");
+  EXPECT_EQ(progress.front(), (Json{{"stage", "reading"}, {"totalSources", 0}}));
+
+  screen.bringToFront();
+  auto again = findings("rent arrears", "Delhi High Court");
+  found.erase("capturedAt");
+  again.erase("capturedAt");
+  EXPECT_EQ(found, again);
+}
+
+TEST_F(ResearchSite, ShowsSavedSourcesAgainAndVerifiesTheirJudgements) {
+  const auto found = findings("rent arrears", "Delhi High Court");
+  const auto source = storedSource(found["resultConsolidation"]["matches"][0]);
+  const auto citation = source["citation"].get<std::string>();
+  EXPECT_EQ(verify(source), citation);
+  expectNothingLeft();
+
+  const auto leaveResults = [&] {
+    state.tabs.active()->load(onSite("/Members/Search.aspx"));
+    EXPECT_EQ(signIn(), "signed in");
+  };
+  leaveResults();
+  EXPECT_EQ(verify(source), citation);
+  expectNothingLeft();
+
+  leaveResults();
+  sandbox.ask("POST", "/failures", {{"at", "*/Members/FindByCitation.aspx*"}, {"status", 500}});
+  EXPECT_EQ(verify(source, {{{"query", "zeppelin"}}, {{"query", "rent arrears"}}}), citation);
+  expectNothingLeft();
+  sandbox.ask("DELETE", "/failures");
+
+  EXPECT_FALSE(window.isInFront);
+  EXPECT_EQ(view(source), "shown");
+  EXPECT_TRUE(window.isInFront && isAt(state.tabs.active(), "/Members/NoteView.aspx"));
+}
+
+TEST_F(ResearchSite, KeepsNothingOfAPdfThatIsNotTheJudgement) {
+  constexpr auto kNotMatched = "The SCC download could not be matched to this judgement. No file was added.";
+  const auto found = findings("rent arrears", "Supreme Court of India");
+  const auto source = storedSource(found["resultConsolidation"]["matches"][0]);
+  for (const auto& [pdf, text] : std::initializer_list<std::pair<const char*, std::string>>{
+           {"html", DesktopFailure::unsupported().text()},
+           {"reader copy", kNotMatched},
+           {"another length", kNotMatched},
+       }) {
+    sandbox.ask("POST", "/research", {{"pdf", pdf}});
+    EXPECT_EQ(verify(source), text) << pdf;
+    expectNothingLeft();
+  }
+}
+
+TEST_F(ResearchSite, EndsADownloadThatIsTooLargeOrCancelled) {
+  const auto found = findings("rent arrears", "Supreme Court of India");
+  const auto source = storedSource(found["resultConsolidation"]["matches"][0]);
+  sandbox.ask("POST", "/research", {{"pdf_by", "link"}});
+  Json rule{{"at", "*/Members/Download.aspx*"},
+            {"bytes", 134'217'729},
+            {"headers", {{"Content-Type", "application/pdf"}, {"Content-Disposition", "attachment"}}}};
+  for (const bool announced : {true, false}) {
+    rule["announced"] = announced;
+    sandbox.ask("POST", "/failures", rule);
+    EXPECT_EQ(verify(source),
+              announced ? DesktopFailure::unsupported().text() : OfflineError::capacity().text());
+    expectNothingLeft();
+    sandbox.ask("DELETE", "/failures");
+  }
+
+  sandbox.ask("POST", "/failures", {{"at", "*/Members/Download.aspx*"}, {"silence", true}});
+  const auto cancelling = spawn([&]() -> Task<> {
+    while (window.said.back() != "Downloading the complete TruePrint PDF…")
+      co_await Clock::system().sleep(10ms);
+    window.cancelDownload();
+  });
+  EXPECT_EQ(verify(source), "Download cancelled. Your finding is still available.");
+  expectNothingLeft();
+  sandbox.ask("DELETE", "/failures");
+  EXPECT_EQ(verify(source), source["citation"].get<std::string>());
 }

@@ -42,8 +42,9 @@ TEST(SitePolicy, KeepsTabsOnTheResearchSite) {
 
 TEST(SitePolicy, SavesOnlyThePdfThatSomebodyAwaits) {
   const auto page = onSite("/file");
-  EXPECT_EQ(SCCSitePolicy::response({page, 134'217'728, "application/pdf"}, true), download);
-  EXPECT_EQ(SCCSitePolicy::response({page, 134'217'729, "application/pdf"}, true), refuse);
+  EXPECT_EQ(SCCSitePolicy::response({page, 134'217'728, "application/pdf"}, false), allow);
+  EXPECT_EQ(SCCSitePolicy::response({page, 134'217'729, "application/pdf"}, false), refuse);
+  EXPECT_EQ(SCCSitePolicy::response({page, 134'217'729, "application/pdf"}, true), download);
   EXPECT_EQ(SCCSitePolicy::response({kBlob, -1, "application/octet-stream", false}, true), download);
   EXPECT_EQ(SCCSitePolicy::response({page, -1, "application/pdf"}, false), allow);
   EXPECT_EQ(SCCSitePolicy::response({page, -1, "text/html"}, true), allow);
