@@ -129,7 +129,7 @@ Row DesktopSettingsPages::login() const {
 Row DesktopSettingsPages::loginButtons() const {
   const auto& state = model.state();
   Row connect = action("settings-scc-connect", state.summary ? "Update login…" : "Connect SCC…", connectSCC,
-                       !state.busy && !state.credentialError);
+                       model.session() && !state.busy && !state.credentialError);
   connect.style = "prominent";
   Row all{.kind = line, .spacing = 16, .rows = {std::move(connect)}};
   if (state.summary || state.hasSCCProfile) {
