@@ -96,7 +96,7 @@ void DesktopCommands::toggleFullScreen() {
 void DesktopCommands::showAbout() {
   const std::string version(build::kVersion);
   adw_show_about_window(gtk_application_get_active_window(with_.application.get()), "application-name",
-                        "Velmor.Law", "application-icon", g_get_prgname(), "version", version.c_str(),
+                        "Velmor.Law", "application-icon", "AuthBrand-symbolic", "version", version.c_str(),
                         nullptr);
 }
 
