@@ -54,14 +54,6 @@ class ResearchBrowser : public Journey {
     siteHas(found);
     onSite(found + ".click()");
   }
-  void saveLogin() const {
-    click("SCC Online login…");
-    press("Connect SCC…");
-    type("SCC username", "ada.lovelace");
-    type("SCC password", "Research-Pass-1");
-    press("Save securely");
-    runUntil([&] { return !seesNow("Save securely"); });
-  }
   /// On the site, as a person does.
   static void logIn() {
     siteSays("Password");
@@ -111,7 +103,8 @@ TEST_F(ResearchBrowser, ServesAPersonAndForgetsThemWithTheirAccount) {
 }
 
 TEST_F(ResearchBrowser, SearchesWithTheSavedLogin) {
-  saveLogin();
+  await(services().research.logins.save({"ada.lovelace", "Research-Pass-1"},
+                                        services().accounts.requireAccount()));
   click("SCC Online");
   siteSays("Password");
   type("Search SCC or enter a citation", "rent arrears");
