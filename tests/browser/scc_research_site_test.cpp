@@ -42,6 +42,9 @@ class ResearchSite : public testing::Test {
     const SCCTabHost host{.state = state, .mayBrowse = [] { return true; }, .openOutside = [](auto&) {}};
     const auto script = readFile(VELMOR_SOURCE "/web/native-automation/scc-adapter.js", 1 << 18);
     configuration = std::make_shared<SCCTabConfiguration>(host, session, std::string(textOf(script)));
+    openTab();
+  }
+  void openTab() {
     const auto tab = std::make_shared<SCCWebTab>(configuration);
     state.tabs.add(tab);
     tab->load(onSite("/"));
@@ -176,7 +179,7 @@ TEST_F(ResearchSite, SignsInAsFarAsTheSiteAllows) {
 
 TEST_F(ResearchSite, ServesARunWhetherItsWindowIsOpenOrNot) {
   std::vector<Json> progress;
-  auto found = findings("rent arrears", "Delhi High Court", &progress);
+  const auto found = findings("rent arrears", "Delhi High Court", &progress);
   EXPECT_EQ(found["source"], "scc");
   EXPECT_EQ(found["warnings"], Json::array());
   const auto& matches = found["resultConsolidation"]["matches"];
@@ -184,11 +187,18 @@ TEST_F(ResearchSite, ServesARunWhetherItsWindowIsOpenOrNot) {
   for (const auto& match : matches) EXPECT_EQ(match["metadata"]["court"], "Delhi High Court");
   EXPECT_EQ(progress.front(), (Json{{"stage", "reading"}, {"totalSources", 0}}));
 
+  const auto findsTheSame = [&] {
+    auto again = findings("rent arrears", "Delhi High Court");
+    again["capturedAt"] = found["capturedAt"];
+    return again == found;
+  };
   screen.bringToFront();
-  auto again = findings("rent arrears", "Delhi High Court");
-  found.erase("capturedAt");
-  again.erase("capturedAt");
-  EXPECT_EQ(found, again);
+  EXPECT_TRUE(findsTheSame());
+  // As after a search that was skipped.
+  screen.hide();
+  state.tabs.closeAll();
+  openTab();
+  EXPECT_TRUE(findsTheSame());
 }
 
 TEST_F(ResearchSite, ShowsSavedSourcesAgainAndVerifiesTheirJudgements) {

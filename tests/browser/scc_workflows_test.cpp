@@ -1,0 +1,241 @@
+#include "browser/scc_workflows.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <map>
+
+#include "core/auth_failure.h"
+#include "core/desktop_failure.h"
+#include "research/facet_paths.h"
+#include "support/fake_clock.h"
+#include "support/fake_key_store.h"
+#include "support/loop.h"
+#include "support/played_browser_window.h"
+#include "support/played_tab.h"
+#include "support/temporary_folder.h"
+
+using namespace velmor;
+using namespace velmor::test;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto kLate = "The page did not become ready. Retry or continue in the browser.";
+constexpr auto kVerify =
+    "Complete SCC verification or resolve the active session in this browser, then retry.";
+
+/// The workflows on pages that the test plays, with a clock that it turns.
+class Workflows : public testing::Test {
+ protected:
+  Workflows() {
+    tab->answer = [this](Json message) -> Task<Json> { co_return co_await answer(message["type"]); };
+    state.tabs.add(tab);
+    await(logins.save(SCCCredentials{"ada", "secret", false}, run.account));
+  }
+
+  OfflineAccount activated() {
+    await(accounts.activateAccount("ada"));
+    return accounts.requireAccount();
+  }
+  /// `replies` holds what the page says to a command; an empty object to any other.
+  Task<Json> answer(std::string command) {
+    if (command == hangsAt) co_await Completion<>().wait();
+    if (command == "SCC_RUN_KEYWORD_SEARCH") tab->url = onSite(resultsPath);
+    co_return replies.contains(command) ? replies[command] : Json::object();
+  }
+  std::vector<std::string> commands() const {
+    std::vector<std::string> types;
+    for (const auto& call : tab->calls) types.push_back(call["type"].get<std::string>().substr(4));
+    return types;
+  }
+
+  template <class Work>
+  Running<std::string> begin(const Work& work) {
+    auto running = spawn([work]() -> Task<std::string> {
+      const auto done = co_await outcome(work());
+      co_return done.succeeded() ? "done" : userText(done.failure(), "other failure");
+    });
+    runReady();
+    return running;
+  }
+  void pass(Clock::Duration duration) {
+    for (Clock::Duration passed{}; passed < duration; passed += 250ms) {
+      clock.turn(250ms);
+      runReady();
+    }
+  }
+  Running<std::string> signIn() {
+    return begin([this]() -> Task<> { co_await site.signIn.prepareRun(run); });
+  }
+  /// As the executor of runs does, with every step that it takes.
+  Task<> wholeRun() {
+    const Json request{{"query", "rent"}, {"autonomous", true}, {"searchWithin", {"arrears"}}};
+    co_await site.signIn.prepareRun(run);
+    co_await site.search.searchOverview(request, run);
+    co_await site.search.readFacets(run);
+    const Json options{{"autonomous", true}, {"facetPaths", {{"Delhi"}}}, {"sortOrder", "relevance"}};
+    co_await site.search.extractResults(options, run, [](auto) -> Task<> { co_return; });
+  }
+
+  FakeKeyStore keys;
+  MobileAccountCoordinator accounts{keys};
+  SCCCredentialStore logins{keys, accounts};
+  FakeClock clock;
+  TemporaryFolder transit;
+  SCCBrowserState state;
+  SCCPages pages{state, accounts, clock};
+  PlayedBrowserWindow window;
+  SCCWorkflows site{{{state, pages, window, clock}, logins, transit.path()}};
+  SCCRun run{activated(), "run"};
+  std::shared_ptr<PlayedTab> tab = std::make_shared<PlayedTab>(onSite("/"));
+  std::map<std::string, Json> replies{{"SCC_GET_AUTH_STATE", {{"state", "authenticated"}}}};
+  std::string hangsAt, resultsPath = "/Members/SearchResult.aspx";
+};
+
+}  // namespace
+
+TEST_F(Workflows, GiveTheBrowserToOneRunAtATime) {
+  EXPECT_EQ(await(signIn()), "done");
+  EXPECT_TRUE(state.autonomousHost);
+  EXPECT_EQ(await(signIn()), NativeAuthFailure::busy().text());
+  site.signIn.releaseRun("other");
+  EXPECT_EQ(state.runID, "run");
+  site.signIn.releaseRun("run");
+  EXPECT_FALSE(state.runID || state.autonomousHost);
+  state.operationID = "person";
+  EXPECT_EQ(await(signIn()), NativeAuthFailure::busy().text());
+  state.operationID.reset();
+
+  // A run that ends late leaves the next one alone.
+  hangsAt = "SCC_GET_AUTH_STATE";
+  auto late = signIn();
+  state.runID = "next";
+  late.cancel();
+  runReady();
+  EXPECT_TRUE(late.ended() && state.runID == "next" && state.autonomousHost);
+}
+
+TEST_F(Workflows, GiveUpOnASignInThatDoesNotSettle) {
+  tab->url = "about:blank";
+  auto signing = signIn();
+  pass(46s);
+  EXPECT_EQ(await(signing), kLate);
+
+  tab->url = onSite("/");
+  replies["SCC_GET_AUTH_STATE"] = {{"state", "invalid_login"}};
+  signing = signIn();
+  EXPECT_EQ(await(signing), kVerify);
+  EXPECT_EQ(tab->calls[1]["credentials"], (Json{{"username", "ada"}, {"password", "secret"}}));
+
+  replies["SCC_GET_AUTH_STATE"] = {{"state", "login_required"}};
+  signing = signIn();
+  pass(10s);
+  // The old page may never answer again.
+  hangsAt = "SCC_GET_AUTH_STATE";
+  pass(79s);
+  EXPECT_FALSE(signing.ended());
+  pass(2s);
+  EXPECT_EQ(await(signing), kLate);
+  EXPECT_FALSE(state.runID);
+}
+
+TEST_F(Workflows, EndARunAtOnceWhereverItIsCancelled) {
+  auto whole = begin([this]() -> Task<> { co_await wholeRun(); });
+  EXPECT_EQ(await(whole), "done");
+  const auto all = commands();
+  EXPECT_EQ(all,
+            (std::vector<std::string>{"GET_AUTH_STATE", "RUN_KEYWORD_SEARCH", "WAIT_FOR_FACET_TREE",
+                                      "SEARCH_WITHIN_RESULTS", "READ_SEARCH_OVERVIEW", "READ_FACETS",
+                                      "APPLY_FACETS", "APPLY_SORT", "LOAD_MORE_RESULTS", "EXTRACT_RESULTS"}));
+  for (const auto& command : all) {
+    site.signIn.releaseRun("run");
+    hangsAt = "SCC_" + command;
+    tab->calls.clear();
+    auto running = begin([this]() -> Task<> { co_await wholeRun(); });
+    EXPECT_EQ(commands().back(), command);
+    running.cancel();
+    runReady();
+    EXPECT_TRUE(running.ended()) << command;
+    pass(1s);
+    EXPECT_EQ(commands().back(), command);
+  }
+}
+
+TEST_F(Workflows, TakeRemarksOfThePageSeriouslyOnlyInRuns) {
+  state.runID = "run";
+  replies["SCC_RUN_KEYWORD_SEARCH"] = {{"warnings", {"b", "a"}}};
+  replies["SCC_EXTRACT_RESULTS"] = {{"items", Json::array()}, {"warnings", {"a"}}};
+  const auto found = await(site.search.search({{"query", "rent"}}, run));
+  EXPECT_EQ(found, (Json{{"items", Json::array()},
+                         {"source", "scc"},
+                         {"capturedAt", "2026-01-02T00:00:00Z"},
+                         {"warnings", {"a", "b"}}}));
+  EXPECT_THROW(await(site.search.searchOverview({{"query", "rent"}, {"autonomous", true}}, run)),
+               SCCExecutionFailure);
+  EXPECT_THROW(await(site.search.search({{"query", " "}}, run)), DesktopFailure);
+
+  resultsPath = "/Members/Search.aspx";
+  const auto lost = begin([this]() -> Task<> { co_await site.search.search({{"query", "rent"}}, run); });
+  pass(46s);
+  EXPECT_EQ(await(lost), kLate);
+}
+
+TEST_F(Workflows, LeaveThePdfToThePersonWhereTheSiteWantsThem) {
+  state.runID = "run";
+  const auto fetch = [this] {
+    return begin([this]() -> Task<> { co_await site.pdf.providerPDF(Json::object(), run); });
+  };
+  EXPECT_EQ(await(fetch()), "SCC changed the open judgement. Please reopen this finding.");
+  for (const auto& [clicked, path, hint] : std::initializer_list<std::tuple<bool, const char*, const char*>>{
+           {false, "/Members/NoteView.aspx",
+            "Choose Save Document on SCC to finish, or cancel this download."},
+           {true, "/Members/NoteView.aspx",
+            "Finish in SCC. Open Full Screen if needed, then choose Save Document."},
+           {true, "/Members/Print.aspx", "SCC is preparing the PDF. Confirm the full judgement if asked."},
+       }) {
+    tab->url = onSite(path);
+    replies["SCC_TRIGGER_PDF"] = {{"verified", true}, {"clicked", clicked}};
+    const auto fetching = fetch();
+    pass(6s);
+    EXPECT_EQ(window.said.back(), hint);
+    EXPECT_TRUE(window.isInFront);
+    EXPECT_EQ(await(fetch()), DesktopFailure::invalidInput().text());
+    pass(175s);
+    EXPECT_EQ(await(fetching), "SCC did not finish the download. Your findings are still saved.");
+    EXPECT_FALSE(window.isInFront || state.awaitsPDF() || window.cancelDownload);
+  }
+}
+
+TEST_F(Workflows, LookForASavedSourceWithEightSearchesAtMost) {
+  const Json source{{"citation", "(2002) 44 SCC 4"}, {"doi", "1"}, {"identity", {{"key", "k"}}}};
+  const auto open = [this](const Json& saved, bool verify) {
+    return begin([this, saved, verify]() -> Task<> {
+      const std::vector<Json> queries(10, {{"query", "rent"}});
+      co_await site.storedSources.openStoredSource(saved, queries, Json::object(), run.account, verify);
+    });
+  };
+  EXPECT_EQ(await(open({{"citation", "c"}, {"doi", "1"}, {"identity", Json::object()}}, false)),
+            DesktopFailure::unsupported().text());
+  EXPECT_EQ(tab->calls.size(), 1U);
+
+  // The site lists the source, but opens another document.
+  replies["SCC_EXTRACT_RESULTS"] = {{"items", {{{"doi", "2"}}, {{"doi", "1"}}}}};
+  replies["SCC_OPEN_STORED_SOURCE"] = {{"identity", {{"verified", true}, {"key", "other"}}}};
+  const auto opening = open(source, false);
+  EXPECT_FALSE(opening.ended());
+  pass(21s);
+  EXPECT_EQ(await(opening),
+            "SCC could not reopen this saved source. Its saved excerpts and headnotes "
+            "remain available on this Mac.");
+  const auto sent = commands();
+  EXPECT_EQ(std::ranges::count(sent, "RUN_KEYWORD_SEARCH"), 8);
+  EXPECT_EQ(std::ranges::count(sent, "OPEN_STORED_SOURCE"), 8);
+  EXPECT_FALSE(state.runID);
+
+  auto cancelled = open(source, true);
+  pass(1s);
+  cancelled.cancel();
+  runReady();
+  EXPECT_TRUE(cancelled.ended() && !state.runID);
+}
