@@ -17,7 +17,7 @@ ResearchLifecycle::ResearchLifecycle(RunServices& runs, SCCBrowser& browser) {
     browser.reset();
   }));
   observers_.push_back(observe<MobileAccountChanged>([&runs, &browser](const auto&) {
-    runs.accountChanged();
+    runs.store.accountChanged();
     browser.resetIfAccountChanged();
   }));
   observers_.push_back(observe<SCCCredentialsChanged>([&runs, &browser](const auto&) {

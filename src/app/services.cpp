@@ -13,10 +13,13 @@ namespace {
 
 constexpr auto kLongestScript = 1 << 18;
 
-/// It comes with the web build that runs, because it follows changes of the site.
+/// It comes with the web build that runs, because it follows changes of the site. It is given the person's
+/// password, so a build counts only once it was checked.
 std::string researchSiteScript(const NativeUpdates& updates) {
-  const auto root = updates.currentWebRoot().value_or(resource("Web"));
-  return std::string(textOf(readFile(root / "native-automation" / "scc-adapter.js", kLongestScript)));
+  constexpr auto kScript = "native-automation/scc-adapter.js";
+  const auto& build = updates.pageBuild();
+  const auto file = build ? build->file(kScript) : resource("Web") / kScript;
+  return std::string(textOf(readFile(file, kLongestScript)));
 }
 
 }  // namespace

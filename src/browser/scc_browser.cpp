@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "browser/computer_use_request.h"
+#include "browser/scc_site_pages.h"
 #include "core/auth_failure.h"
 #include "core/desktop_failure.h"
 #include "core/desktop_policy.h"
@@ -63,7 +64,7 @@ void SCCBrowser::restartForNextSearch(const OfflineAccount& account) {
     throw OfflineError::accountChanged();
   }
   operations_.cancel(false);
-  stage_.startAfresh("/Members/Search.aspx");
+  stage_.startAfresh(scc_pages::kSearch);
   stage_.say("Moving to the next search…");
 }
 

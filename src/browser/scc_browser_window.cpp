@@ -17,14 +17,11 @@ GtkWidget* newWindow(GtkWidget* controls, GtkWidget* room) {
   gtk_widget_set_vexpand(room, TRUE);
   gtk_widget_set_vexpand(controls, FALSE);
   gtk_widget_set_size_request(room, -1, kLowestPage);
-  GtkWidget* column = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0);
-  for (GtkWidget* part : {adw_header_bar_new(), controls, room}) gtk_box_append(GTK_BOX(column), part);
-  gtk_widget_add_css_class(column, "screen");
+  for (GtkWidget* part : {controls, room}) gtk_widget_add_css_class(part, "screen");
 
-  GtkWidget* window = programWindow("SCC Online — Computer Use");
+  GtkWidget* window = programWindow("SCC Online — Computer Use", {controls, room});
   gtk_window_set_default_size(GTK_WINDOW(window), kWidth, kHeight);
   gtk_window_set_hide_on_close(GTK_WINDOW(window), TRUE);
-  adw_window_set_content(ADW_WINDOW(window), column);
   return window;
 }
 

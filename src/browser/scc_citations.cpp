@@ -1,12 +1,13 @@
 #include "browser/scc_citations.h"
 
+#include "browser/scc_site_pages.h"
 #include "core/desktop_failure.h"
 #include "core/desktop_policy.h"
 
 namespace velmor {
 
 Task<bool> SCCCitations::find(std::string citation, SCCRun run) {
-  co_await with_.pages.navigate("/Members/FindByCitation.aspx", run);
+  co_await with_.pages.navigate(scc_pages::kCitation, run);
   const auto parsed = co_await with_.pages.send("SCC_PARSE_CITATION", {{"citation", citation}}, run);
   const int count = with_.state.tabs.popupCount();
   const Json request{{"citation", citation}, {"parsed", parsed}};

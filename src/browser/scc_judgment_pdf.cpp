@@ -1,5 +1,6 @@
 #include "browser/scc_judgment_pdf.h"
 
+#include "browser/scc_site_pages.h"
 #include "core/desktop_failure.h"
 #include "core/desktop_policy.h"
 #include "research/record_fields.h"
@@ -11,13 +12,6 @@ constexpr std::chrono::minutes kLongestWait{3};
 constexpr std::chrono::seconds kLongestOpening{20};
 constexpr std::chrono::milliseconds kBetweenLooks{250};
 constexpr int kLooksAtPrintView = 20;
-
-constexpr auto kJudgement = "/Members/NoteView.aspx";
-constexpr auto kPrintView = "/Members/Print.aspx";
-
-void fail(SCCPdfRequest& request, const char* text) {
-  request.fail(std::make_exception_ptr(DesktopFailure::manual(text)));
-}
 
 }  // namespace
 
@@ -32,12 +26,13 @@ Task<SCCJudgmentPdf::Download> SCCJudgmentPdf::providerPDF(Json source, SCCRun r
   const auto request = std::make_shared<SCCPdfRequest>(transitFolder_, start);
   with_.state.pdf = request;
   const auto returnToMainWindow = with_.window.returnToMainWindow();
-  with_.window.offerCancelDownload(
-      [request] { fail(*request, "Download cancelled. Your finding is still available."); });
+  with_.window.offerCancelDownload([request] {
+    request->fail(DesktopFailure::manual("Download cancelled. Your finding is still available."));
+  });
   with_.window.say("Downloading the original PDF from SCC Online…");
 
   auto file = co_await outcome(receive(request, std::move(source), run));
-  request->fail(std::make_exception_ptr(DesktopFailure::cancelled()));
+  request->fail(DesktopFailure::cancelled());
   if (with_.state.pdf == request) {
     with_.state.pdf = nullptr;
     with_.window.offerCancelDownload({});
@@ -58,7 +53,7 @@ Task<TransitFile> SCCJudgmentPdf::receive(Request request, Json source, SCCRun r
   });
   const Part<> limit([&clock = with_.clock, request]() -> Task<> {
     co_await clock.sleep(kLongestWait);
-    fail(*request, "SCC did not finish the download. Your findings are still saved.");
+    request->fail(DesktopFailure::manual("SCC did not finish the download. Your findings are still saved."));
   });
   co_return co_await request->file();
 }
@@ -83,7 +78,8 @@ Task<> SCCJudgmentPdf::print(Request request, Json source, SCCRun run) {
 /// Some judgements can only be saved from a window of their own.
 Task<> SCCJudgmentPdf::openViewer(Request request, Json source, SCCRun run, int popupCount) {
   const auto isOpen = [&tabs = with_.state.tabs, popupCount] {
-    return tabs.popupCount() > popupCount && isAt(tabs.active(), kJudgement) && !tabs.active()->isLoading();
+    return tabs.popupCount() > popupCount && isAt(tabs.active(), scc_pages::kJudgement) &&
+           !tabs.active()->isLoading();
   };
   co_await with_.pages.until(isOpen, run, kLongestOpening);
   const auto shown = co_await with_.pages.send("SCC_READ_CITATION_RESULT", source, run);
@@ -95,7 +91,7 @@ Task<> SCCJudgmentPdf::openViewer(Request request, Json source, SCCRun run, int 
 
 /// The site may ask which pages are wanted, and prints the whole judgement only on request.
 Task<> SCCJudgmentPdf::confirm(Request request, Json source, SCCRun run) {
-  const auto isPrintView = [&tabs = with_.state.tabs] { return isAt(tabs.active(), kPrintView); };
+  const auto isPrintView = [&tabs = with_.state.tabs] { return isAt(tabs.active(), scc_pages::kPrintView); };
   for (int looks = 0; looks < kLooksAtPrintView;) {
     co_await with_.clock.sleep(kBetweenLooks);
     if (request->hasDownload()) co_return;

@@ -32,7 +32,7 @@ void SCCOperations::cancel(bool reload) {
     if (reload) tab->reload();
   }
   if (const auto pdf = std::exchange(state_.pdf, nullptr)) {
-    pdf->fail(std::make_exception_ptr(DesktopFailure::cancelled()));
+    pdf->fail(DesktopFailure::cancelled());
   }
   window_.say("Cancelled");
 }

@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "desktop/scrolling.h"
+
 namespace velmor {
 namespace {
 
@@ -21,9 +23,7 @@ SCCOptionsSheet::SCCOptionsSheet(const Ref<GtkWindow>& over, const Json& options
              onCancel) {}
 
 Ref<GtkWidget> SCCOptionsSheet::content() {
-  GtkWidget* scrolled = gtk_scrolled_window_new();
-  gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), GTK_POLICY_NEVER, GTK_POLICY_AUTOMATIC);
-  gtk_scrolled_window_set_child(GTK_SCROLLED_WINDOW(scrolled), form_.widget());
+  GtkWidget* scrolled = scrolling(form_.widget());
   gtk_widget_set_vexpand(scrolled, TRUE);
   auto column = Ref<GtkWidget>::keep(gtk_box_new(GTK_ORIENTATION_VERTICAL, 0));
   gtk_widget_add_css_class(column.get(), "screen");

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "browser/scc_site_pages.h"
 #include "core/build_settings.h"
 #include "core/desktop_failure.h"
 #include "core/desktop_policy.h"
@@ -10,10 +11,6 @@ namespace velmor {
 namespace {
 
 constexpr std::chrono::milliseconds kBetweenLooks{250};
-
-constexpr auto kResults = "/Members/SearchResult.aspx";
-constexpr auto kJudgement = "/Members/NoteView.aspx";
-constexpr auto kPrintView = "/Members/Print.aspx";
 
 void collect(const Json& reply, std::vector<std::string>& warnings) {
   const auto found = reply.find("warnings");
@@ -74,7 +71,7 @@ Task<> SCCPages::navigate(std::string path, SCCRun run) {
 
 bool SCCPages::isResultsPageReady() const {
   const auto tab = state_.tabs.active();
-  return isAt(tab, kResults) && !tab->isLoading();
+  return isAt(tab, scc_pages::kResults) && !tab->isLoading();
 }
 
 /// A reply counts only where the command may have led: the person can click meanwhile, and the site can move
@@ -91,17 +88,17 @@ void SCCPages::ensureReplyPage(const Sent& sent) const {
 
 bool SCCPages::mayMoveTo(const Url& address, const std::string& command) const {
   const auto path = address.path().value_or("");
-  if (command == "SCC_TRIGGER_PDF") return state_.awaitsPDF() && path == kPrintView;
-  if (command == "SCC_RUN_KEYWORD_SEARCH") return path == kResults;
+  if (command == "SCC_TRIGGER_PDF") return state_.awaitsPDF() && path == scc_pages::kPrintView;
+  if (command == "SCC_RUN_KEYWORD_SEARCH") return path == scc_pages::kResults;
   return (command == "SCC_LOGIN" || command == "SCC_CLOSE_PREVIOUS_SESSION") && path.starts_with("/Members");
 }
 
 bool SCCPages::mayOpen(const SCCTabs::Tab& popup, const std::string& command) const {
   const auto address = popup ? popup->address() : std::nullopt;
   const bool isBlank = !address || address->text() == "about:blank";
-  if (command == "SCC_FIND_BY_CITATION") return isBlank || isAt(popup, kJudgement);
+  if (command == "SCC_FIND_BY_CITATION") return isBlank || isAt(popup, scc_pages::kJudgement);
   return command == "SCC_TRIGGER_PDF" && state_.awaitsPDF() &&
-         (isBlank || isAt(popup, kJudgement) || isAt(popup, kPrintView));
+         (isBlank || isAt(popup, scc_pages::kJudgement) || isAt(popup, scc_pages::kPrintView));
 }
 
 }  // namespace velmor

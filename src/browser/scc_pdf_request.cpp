@@ -19,7 +19,7 @@ bool beginsAsPdf(const std::filesystem::path& file) {
 
 }  // namespace
 
-SCCPdfRequest::~SCCPdfRequest() { giveUp(DesktopFailure::cancelled()); }
+SCCPdfRequest::~SCCPdfRequest() { fail(DesktopFailure::cancelled()); }
 
 bool SCCPdfRequest::take(WebKitDownload* download, const SCCTabs::Tab& from, const SCCTabs::Tab& shown) {
   if (download_.get() == download) return true;  // Older tabs of the account ask as well.
@@ -33,11 +33,11 @@ bool SCCPdfRequest::take(WebKitDownload* download, const SCCTabs::Tab& from, con
     return TRUE;
   });
   on<void(WebKitDownload*, guint64)>("received-data", [this](auto* running, auto) {
-    if (webkit_download_get_received_data_length(running) > largest_) giveUp(OfflineError::capacity());
+    if (webkit_download_get_received_data_length(running) > largest_) fail(OfflineError::capacity());
   });
   on<void(WebKitDownload*, GError*)>("failed", [this](auto*, GError* error) {
     isRunning_ = false;
-    giveUp(DesktopFailure::manual(error->message));
+    fail(DesktopFailure::manual(error->message));
   });
   on<void(WebKitDownload*)>("finished", [this, file](auto*) { finish(file); });
   return true;
@@ -55,7 +55,7 @@ void SCCPdfRequest::decideDestination(const TransitFile& file) {
   if (SCCSitePolicy::response(response, true) == SCCSitePolicy::Verdict::download && !response.isTooLarge()) {
     webkit_download_set_destination(download_.get(), file.path().c_str());
   } else {
-    giveUp(DesktopFailure::unsupported());
+    fail(DesktopFailure::unsupported());
   }
 }
 
@@ -64,9 +64,9 @@ void SCCPdfRequest::finish(const TransitFile& file) {
   if (file_.settled()) return;
   std::error_code unreadable;
   if (std::filesystem::file_size(file.path(), unreadable) > largest_ && !unreadable) {
-    giveUp(OfflineError::capacity());
+    fail(OfflineError::capacity());
   } else if (unreadable || !beginsAsPdf(file.path())) {
-    giveUp(OfflineError::corrupted());
+    fail(OfflineError::corrupted());
   } else {
     file_.resolve(file);
   }

@@ -40,15 +40,16 @@ class SCCPdfRequest {
 
   /// Ends the wait with a failure of somebody else's.
   void fail(std::exception_ptr failure);
+  template <class Failure>
+    requires std::is_base_of_v<std::exception, Failure>
+  void fail(Failure failure) {
+    fail(std::make_exception_ptr(std::move(failure)));
+  }
   /// The file, which begins as a PDF does and isn't too large. Throws `DesktopFailure` or `OfflineError` with
   /// a text for the person.
   Task<TransitFile> file() const { co_return co_await file_.wait(); }
 
  private:
-  template <class Failure>
-  void giveUp(Failure failure) {
-    fail(std::make_exception_ptr(std::move(failure)));
-  }
   template <class Signature>
   void on(const char* signal, std::function<Signature> handler) {
     connections_.push_back(connectWhile<Signature>(download_.get(), signal, std::move(handler)));

@@ -2,6 +2,7 @@
 
 #include "browser/scc_operations.h"
 #include "browser/scc_pdf_request.h"
+#include "browser/scc_site_pages.h"
 #include "core/desktop_failure.h"
 #include "core/text.h"
 
@@ -9,14 +10,12 @@ namespace velmor {
 namespace {
 
 constexpr std::chrono::minutes kLongestWait{5};
-constexpr auto kJudgement = "/Members/NoteView.aspx";
-constexpr auto kPrintView = "/Members/Print.aspx";
 
 }  // namespace
 
 Task<> SCCPdfSaving::save(std::string citation, OfflineAccount account) {
   const auto tab = with_.state.tabs.active();
-  if (!isAt(tab, kJudgement) && !isAt(tab, kPrintView)) {
+  if (!isAt(tab, scc_pages::kJudgement) && !isAt(tab, scc_pages::kPrintView)) {
     throw DesktopFailure::manual("Open a citation document before saving its PDF.");
   }
   const SCCManualRun manual(with_.state, account);
@@ -32,12 +31,12 @@ Task<TransitFile> SCCPdfSaving::fetch(SCCTabs::Tab tab, SCCRun run) {
   with_.state.pdf = pdf;
   // In the print view the person has only to press "Save".
   std::optional<Part<>> triggering;
-  if (isAt(tab, kJudgement)) {
+  if (isAt(tab, scc_pages::kJudgement)) {
     triggering.emplace([this, pdf, run]() -> Task<> { co_await trigger(pdf, run); });
   }
   const Part<> limit([&clock = with_.clock, pdf]() -> Task<> {
     co_await clock.sleep(kLongestWait);
-    pdf->fail(std::make_exception_ptr(DesktopFailure::timeout()));
+    pdf->fail(DesktopFailure::timeout());
   });
   const auto file = co_await outcome(pdf->file());
   co_await stopIfCancelled();
@@ -52,8 +51,7 @@ Task<> SCCPdfSaving::trigger(std::shared_ptr<SCCPdfRequest> pdf, SCCRun run) {
   if (!reply.succeeded()) {
     pdf->fail(reply.failure());
   } else if (!optionalFlag(reply.value(), "clicked").value_or(false)) {
-    pdf->fail(std::make_exception_ptr(
-        DesktopFailure::manual("SCC did not offer a PDF control for this document.")));
+    pdf->fail(DesktopFailure::manual("SCC did not offer a PDF control for this document."));
   }
 }
 

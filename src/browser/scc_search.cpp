@@ -5,6 +5,7 @@
 #include <string>
 #include <utility>
 
+#include "browser/scc_site_pages.h"
 #include "core/dates.h"
 #include "research/facet_paths.h"
 #include "research/record_fields.h"
@@ -41,7 +42,7 @@ Task<Json> SCCSearch::searchOverview(Json request, SCCRun run) {
 Task<> SCCSearch::showResults(Json request, SCCRun run) {
   with_.state.workflowWarnings.clear();
   with_.window.say("Searching SCC…");
-  co_await with_.pages.navigate("/Members/Search.aspx", run);
+  co_await with_.pages.navigate(scc_pages::kSearch, run);
   requireHonoured(request, co_await with_.pages.send("SCC_RUN_KEYWORD_SEARCH", {{"request", request}}, run));
   co_await with_.pages.until([this] { return with_.pages.isResultsPageReady(); }, run);
   co_await with_.pages.send("SCC_WAIT_FOR_FACET_TREE", Json::object(), run);

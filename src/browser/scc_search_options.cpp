@@ -1,10 +1,10 @@
 #include "browser/scc_search_options.h"
 
 #include <algorithm>
-#include <charconv>
 #include <optional>
 #include <utility>
 
+#include "core/decimal_number.h"
 #include "research/record_fields.h"
 
 namespace velmor {
@@ -33,14 +33,6 @@ const Options& orders() {
                               {"coramSmallest", "Smallest bench"},
                               {"coramLargest", "Largest bench"}};
   return all;
-}
-
-std::optional<std::int64_t> wholeNumber(std::string_view text) {
-  if (text.starts_with('+') && !text.starts_with("+-")) text.remove_prefix(1);
-  std::int64_t number = 0;
-  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-  if (error != std::errc() || end != text.data() + text.size()) return std::nullopt;
-  return number;
 }
 
 std::string numberText(const Json& options, const char* key, const std::string& otherwise = "") {
@@ -183,10 +175,10 @@ Json SCCSearchOptions::options() const {
   for (const auto& term : within_) {
     if (!term.empty()) chosen["searchWithin"].push_back(term);
   }
-  if (const auto year = wholeNumber(yearFrom_)) chosen["yearFrom"] = *year;
-  if (const auto year = wholeNumber(yearTo_)) chosen["yearTo"] = *year;
+  if (const auto year = decimalNumber(yearFrom_)) chosen["yearFrom"] = *year;
+  if (const auto year = decimalNumber(yearTo_)) chosen["yearTo"] = *year;
   for (const auto& number : numbers_) {
-    if (const auto value = wholeNumber(number.text)) {
+    if (const auto value = decimalNumber(number.text)) {
       chosen[number.key] = std::clamp(*value, number.least, number.most);
     }
   }

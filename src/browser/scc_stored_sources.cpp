@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "browser/scc_site_pages.h"
 #include "core/desktop_failure.h"
 #include "core/identifiers.h"
 #include "core/worker.h"
@@ -70,7 +71,7 @@ Task<SCCStoredSources::Opened> SCCStoredSources::open(const Lookup& lookup,
 
 /// The results that are on the screen may list the source.
 Task<SCCStoredSources::Found> SCCStoredSources::openFromResults(const Lookup& lookup) {
-  if (!isAt(with_.state.tabs.active(), "/Members/SearchResult.aspx")) co_return std::nullopt;
+  if (!isAt(with_.state.tabs.active(), scc_pages::kResults)) co_return std::nullopt;
   for (const auto& id : lookup.source.documentIDs()) {
     const auto payload = lookup.source.expectedSourcePayload(id, true);
     const auto reply = co_await outcome(with_.pages.send("SCC_OPEN_STORED_SOURCE", payload, lookup.run));

@@ -2,13 +2,13 @@
 
 #include <algorithm>
 #include <array>
-#include <charconv>
 #include <optional>
 #include <string_view>
 #include <vector>
 
 #include "content/path_segments.h"
 #include "core/build_settings.h"
+#include "core/decimal_number.h"
 #include "core/offline_error.h"
 #include "core/text.h"
 
@@ -40,17 +40,10 @@ void require(bool holds, const char* detail) {
   if (!holds) throw OfflineError::invalidAsset(detail);
 }
 
-bool isNumber(std::string_view text) {
-  if (text.starts_with('+')) text.remove_prefix(text.starts_with("+-") ? 0 : 1);
-  std::int64_t number = 0;
-  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-  return error == std::errc() && end == text.data() + text.size();
-}
-
 /// Whether something that can be viewed lies there.
 bool isViewerRoute(const Segments& path) {
   const auto count = path.size();
-  const bool isPage = count >= 4 && path[count - 2] == "pages" && isNumber(path.back());
+  const bool isPage = count >= 4 && path[count - 2] == "pages" && decimalNumber(path.back());
   const bool isCase = count == 4 && path[0] == "courtscases" && path[1] == "api" && path[2] == "cases";
   const bool isCaseData = (count == 5 || (count == 6 && path[5] == "orders")) && path[0] == "courtscases" &&
                           path[1] == "bff" && contains(kForums, path[2]) && path[3] == "cases";

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 #include <array>
-#include <charconv>
 #include <cstdint>
 #include <span>
 
 #include "core/build_settings.h"
+#include "core/decimal_number.h"
 #include "core/identifiers.h"
 #include "core/text.h"
 
@@ -72,12 +72,7 @@ std::string appSchemePath(const Url& url) {
   return "/" + *url.host() + (url.encodedPath() == "/" ? "" : url.encodedPath());
 }
 
-bool isVersion(std::string_view text) {
-  if (text.starts_with('+')) text.remove_prefix(1);
-  std::int64_t version = 0;
-  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), version);
-  return error == std::errc() && end == text.data() + text.size() && version > 0;
-}
+bool isVersion(std::string_view text) { return decimalNumber(text).value_or(0) > 0; }
 
 std::optional<QueryItem> filteredQueryItem(QueryItem item, std::string_view path) {
   const auto keptIf = [&](bool keep) { return keep ? std::optional(item) : std::nullopt; };

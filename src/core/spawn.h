@@ -85,6 +85,13 @@ class Running {
   Completion<T> done_;
 };
 
+/// As for a task: gives the failure of a spawned one as a value.
+template <class T>
+Task<Outcome<T>> outcome(Running<T> running) {
+  const auto wait = [](Running<T> task) -> Task<T> { co_return co_await task; };
+  co_return co_await outcome(wait(std::move(running)));
+}
+
 /// Holds a spawned task for its owner: it is cancelled when this goes away or takes another.
 template <class T = void>
 class Held {

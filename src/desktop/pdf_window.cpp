@@ -33,15 +33,10 @@ Ref<WebKitWebContext> contextFor(const std::shared_ptr<const Bytes>& document) {
 }
 
 GtkWidget* newWindow(const std::string& title, GtkWidget* view) {
-  GtkWidget* column = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0);
-  gtk_box_append(GTK_BOX(column), adw_header_bar_new());
   gtk_widget_set_size_request(view, 1, 1);
   gtk_widget_set_vexpand(view, TRUE);
-  gtk_box_append(GTK_BOX(column), view);
-
-  GtkWidget* window = programWindow(title.c_str());
+  GtkWidget* window = programWindow(title.c_str(), {view});
   gtk_window_set_default_size(GTK_WINDOW(window), kWidth, kHeight);
-  adw_window_set_content(ADW_WINDOW(window), column);
   return window;
 }
 

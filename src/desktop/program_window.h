@@ -2,16 +2,11 @@
 
 #include <adwaita.h>
 
+#include <initializer_list>
+
 namespace velmor {
 
-/// A window of its own, in which the program's keys work.
-inline GtkWidget* programWindow(const char* title) {
-  GtkWidget* window = adw_window_new();
-  gtk_window_set_title(GTK_WINDOW(window), title);
-  if (auto* application = g_application_get_default()) {
-    gtk_window_set_application(GTK_WINDOW(window), GTK_APPLICATION(application));
-  }
-  return window;
-}
+/// A window of its own, in which the program's keys work, with these parts below its title bar.
+GtkWidget* programWindow(const char* title, std::initializer_list<GtkWidget*> parts);
 
 }  // namespace velmor

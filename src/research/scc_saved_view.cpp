@@ -33,13 +33,8 @@ GtkWidget* newWindow(GtkWidget* list, GtkWidget* detail) {
   gtk_widget_set_vexpand(panes, TRUE);
   gtk_widget_add_css_class(panes, "screen");
 
-  GtkWidget* column = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0);
-  gtk_box_append(GTK_BOX(column), adw_header_bar_new());
-  gtk_box_append(GTK_BOX(column), panes);
-
-  GtkWidget* window = programWindow("Saved SCC content");
+  GtkWidget* window = programWindow("Saved SCC content", {panes});
   gtk_window_set_default_size(GTK_WINDOW(window), kWidth, kHeight);
-  adw_window_set_content(ADW_WINDOW(window), column);
   return window;
 }
 

@@ -1,10 +1,10 @@
 #include "research/search_request.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cstdint>
 #include <optional>
 
+#include "core/decimal_number.h"
 #include "core/desktop_failure.h"
 #include "core/desktop_policy.h"
 #include "core/text.h"
@@ -28,17 +28,9 @@ bool isOneOf(const List& list, const Json& options, const char* key) {
   return std::ranges::find(list, optionalText(options, key).value_or("")) != list.end();
 }
 
-std::optional<std::int64_t> integerIn(std::string_view text) {
-  if (text.starts_with('+')) text.remove_prefix(1);
-  std::int64_t number = 0;
-  const auto [end, error] = std::from_chars(text.begin(), text.end(), number);
-  if (error != std::errc() || end != text.end()) return std::nullopt;
-  return number;
-}
-
 void keepYear(Json& payload, const char* key) {
   auto year = optionalInteger(payload, key);
-  if (const auto text = optionalText(payload, key)) year = integerIn(*text);
+  if (const auto text = optionalText(payload, key)) year = decimalNumber(*text);
   payload.erase(key);
   if (year && *year >= 1700 && *year <= 2100) payload[key] = *year;
 }

@@ -18,13 +18,7 @@ RunServices::RunServices(const Collaborators& with, SCCRunClient& client)
       pruning(store, with.vault),
       runs({store, state, with.accounts, with.network, with.clock}),
       controls({store, state, skips, ending, worker, with.browser, with.clock}),
-      sources({store, state, worker, with.captures, with.browser, with.accounts}),
-      accounts_(with.accounts) {}
-
-void RunServices::accountChanged() {
-  const auto& account = store.account();
-  if (!account || !attempt([&] { accounts_.ensureCurrent(*account); })) store.reset();
-}
+      sources({store, state, worker, with.captures, with.browser, with.accounts}) {}
 
 Task<> RunServices::refreshBrowserStatus(OfflineAccount account) {
   co_await display.refreshBrowserStatus(account);

@@ -28,9 +28,6 @@ struct RunServices : SCCRunQueue {
   RunServices(const Collaborators& with, SCCRunClient& client);
   RunServices(const RunServices&) = delete;
 
-  /// Drops the runs of an account that has ended.
-  void accountChanged();
-
   Task<> refreshBrowserStatus(OfflineAccount account) override;
   Task<> resumeWaitingRuns(OfflineAccount account) override;
   Task<> skipSearch(Json options, OfflineAccount account) override;
@@ -52,9 +49,6 @@ struct RunServices : SCCRunQueue {
   SCCRuns runs;
   SCCRunControls controls;
   SCCSavedSources sources;
-
- private:
-  const MobileAccountCoordinator& accounts_;
 };
 
 }  // namespace velmor

@@ -82,7 +82,7 @@ Task<> SCCRuns::create(Json request, OfflineAccount account) {
   const auto id = request.at("submission_id").get<std::string>();
   with_.store.put(id, SCCRunRecord::queued(request, account.ownerId, with_.clock.date()));
   const auto saving = with_.store.persist(id, account);
-  const auto saved = co_await outcome([](Running<> save) -> Task<> { co_await save; }(saving));
+  const auto saved = co_await outcome(saving);
   co_await stopIfCancelled();
   with_.accounts.ensureCurrent(account);
   if (!saved.succeeded() && !with_.store.publishedRuns().contains(id)) with_.store.forget(id);
@@ -122,7 +122,7 @@ Task<> SCCRuns::resumeRun(Json request, OfflineAccount account) {
   record.updateRun({.status = "queued", .stage = "queued"});
 
   const auto saving = with_.store.persist(id, account);
-  const auto saved = co_await outcome([](Running<> save) -> Task<> { co_await save; }(saving));
+  const auto saved = co_await outcome(saving);
   co_await stopIfCancelled();
   with_.accounts.ensureCurrent(account);
   if (!saved.succeeded() && with_.store.require(id).status() == "queued") {

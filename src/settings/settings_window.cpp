@@ -23,14 +23,9 @@ GtkWidget* newWindow(GtkWidget* sections, GtkWidget* page) {
   gtk_widget_set_size_request(columns, kWidth, kHeight);
   gtk_widget_add_css_class(columns, "screen");
 
-  GtkWidget* column = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0);
-  gtk_box_append(GTK_BOX(column), adw_header_bar_new());
-  gtk_box_append(GTK_BOX(column), columns);
-
-  GtkWidget* window = programWindow("Settings");
+  GtkWidget* window = programWindow("Settings", {columns});
   gtk_window_set_resizable(GTK_WINDOW(window), FALSE);
   gtk_window_set_hide_on_close(GTK_WINDOW(window), TRUE);
-  adw_window_set_content(ADW_WINDOW(window), column);
   return window;
 }
 

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <utility>
 
+#include "core/decimal_number.h"
 #include "core/identifiers.h"
 #include "core/record_json.h"
 #include "core/text.h"
 #include "core/update_failure.h"
-#include "updates/decimal_number.h"
 
 namespace velmor {
 namespace {

@@ -5,8 +5,9 @@
 #include <openssl/evp.h>
 #include <openssl/param_build.h>
 
-#include <memory>
 #include <stdexcept>
+
+#include "platform/gobject.h"
 
 namespace velmor {
 namespace {
@@ -14,15 +15,6 @@ namespace {
 constexpr auto kCurve = "P-256";
 constexpr std::size_t kPointSize = 65;
 
-template <auto Free>
-struct FreeWith {
-  template <class T>
-  void operator()(T* object) const {
-    Free(object);
-  }
-};
-template <class T, auto Free>
-using Owned = std::unique_ptr<T, FreeWith<Free>>;
 using Number = Owned<BIGNUM, BN_clear_free>;
 
 Number numberFrom(ByteView bytes) {

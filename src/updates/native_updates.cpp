@@ -47,14 +47,15 @@ std::filesystem::path NativeUpdates::launchURL(std::filesystem::path embedded, s
 }
 
 Task<std::shared_ptr<const WebBuild>> NativeUpdates::webBuild(NativeAuthSessionFence::Authorization session) {
-  if (!std::exchange(chosen_, true)) co_await choose();
+  // Whoever comes meanwhile must not run another build than the one chosen.
+  if (!chosen_) co_await choosing_.join([this]() -> Task<> { co_await choose(); });
   while (selected_ != embedded_) {
-    const auto build = co_await outcome(releaseBuild(selected_->filename()));
+    const auto build = co_await outcome(selectedBuild());
     co_await stopIfCancelled();
     if (build.succeeded()) {
       // First, or the page would confirm its start with the nonce of an earlier one.
       co_await recordLaunchAttempt(session.ownerId, session.generation);
-      co_return build.value();
+      co_return pageBuild_ = build.value();
     }
     if (isOnTrial()) {
       co_await rollBack();
@@ -62,23 +63,29 @@ Task<std::shared_ptr<const WebBuild>> NativeUpdates::webBuild(NativeAuthSessionF
       select({});
     }
   }
-  co_return co_await WebBuild::verify(embedded_);
+  const auto embedded = co_await WebBuild::verify(embedded_);
+  co_return pageBuild_ = embedded;
 }
 
 Task<> NativeUpdates::choose() {
   // Without a state nothing was ever fetched, and the keyring may rest.
-  if (!delivery_ || !delivery_->ledger.exists()) co_return;
-  if (!(co_await outcome(delivery_->ledger.open(nativeBuild_))).succeeded()) co_return;
-  if (const auto staged = delivery_->ledger.state().staged) co_await tryStaged(*staged);
-  select(delivery_->ledger.state().active);
+  if (delivery_ && delivery_->ledger.exists() &&
+      (co_await outcome(delivery_->ledger.open(nativeBuild_))).succeeded()) {
+    std::shared_ptr<const WebBuild> tried;
+    if (const auto staged = delivery_->ledger.state().staged) tried = co_await tryStaged(*staged);
+    select(delivery_->ledger.state().active);
+    checked_ = std::move(tried);
+  }
+  chosen_ = true;
 }
 
-/// If this cannot be saved, the release before it runs, and the next launch tries again.
-Task<> NativeUpdates::tryStaged(std::string releaseId) {
+/// Gives the build if it is tried. If that cannot be saved, the release before it runs, and the next launch
+/// tries again.
+Task<std::shared_ptr<const WebBuild>> NativeUpdates::tryStaged(std::string releaseId) {
   const auto build = co_await outcome(releaseBuild(releaseId));
   co_await stopIfCancelled();
   const bool isSound = build.succeeded();
-  co_await outcome(delivery_->ledger.change([=, this](UpdatePersistentState& state) {
+  const auto saved = co_await outcome(delivery_->ledger.change([=, this](UpdatePersistentState& state) {
     if (isSound) {
       UpdateLaunchPolicy::activate(state, releaseId, nativeBuild_);
     } else {
@@ -87,6 +94,13 @@ Task<> NativeUpdates::tryStaged(std::string releaseId) {
       state.stagedBinding.reset();
     }
   }));
+  co_return isSound&& saved.succeeded() ? build.value() : nullptr;
+}
+
+/// Checking takes a while: what `choose` has just checked is not checked again.
+Task<std::shared_ptr<const WebBuild>> NativeUpdates::selectedBuild() {
+  if (checked_) co_return std::exchange(checked_, nullptr);
+  co_return co_await releaseBuild(selected_->filename());
 }
 
 /// Its files are compared with the list that was signed.
@@ -98,6 +112,7 @@ Task<std::shared_ptr<const WebBuild>> NativeUpdates::releaseBuild(std::string re
 }
 
 void NativeUpdates::select(const std::optional<std::string>& releaseId) {
+  checked_.reset();
   selected_ = releaseId ? delivery_->ledger.releaseFolder(*releaseId) : embedded_;
   setState(settledState());
 }

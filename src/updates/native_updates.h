@@ -8,6 +8,7 @@
 #include "auth/session_fence.h"
 #include "core/json.h"
 #include "core/native_runtime.h"
+#include "core/single_flight.h"
 #include "core/spawn.h"
 #include "platform/resources.h"
 #include "updates/update_http.h"
@@ -59,6 +60,8 @@ class NativeUpdates {
   /// The checked build for a new page of this session. Fails only when the one inside the application is
   /// damaged.
   Task<std::shared_ptr<const WebBuild>> webBuild(NativeAuthSessionFence::Authorization session);
+  /// The build of the latest page; null before the first.
+  const std::shared_ptr<const WebBuild>& pageBuild() const { return pageBuild_; }
   /// What the page and the settings window are told.
   Json status() const;
 
@@ -82,7 +85,8 @@ class NativeUpdates {
 
  private:
   Task<> choose();
-  Task<> tryStaged(std::string releaseId);
+  Task<std::shared_ptr<const WebBuild>> tryStaged(std::string releaseId);
+  Task<std::shared_ptr<const WebBuild>> selectedBuild();
   Task<std::shared_ptr<const WebBuild>> releaseBuild(std::string releaseId);
   /// None: the build inside the application.
   void select(const std::optional<std::string>& releaseId);
@@ -113,6 +117,8 @@ class NativeUpdates {
   std::filesystem::path embedded_;
   std::optional<std::filesystem::path> selected_;
   bool chosen_ = false;
+  SingleFlight<> choosing_;
+  std::shared_ptr<const WebBuild> checked_, pageBuild_;
   std::string stateName_ = "embedded";
 
   bool foreground_ = true;

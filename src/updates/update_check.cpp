@@ -31,17 +31,6 @@ bool lasts(const UpdateDownloadGrant& grant, Clock::Date now) {
   return end && *end - now >= kShortestGrant;
 }
 
-bool hasExpired(const std::exception_ptr& failure) {
-  if (!failure) return false;
-  try {
-    std::rethrow_exception(failure);
-  } catch (const UpdateFailure& known) {
-    return known.kind() == UpdateFailure::Kind::expired;
-  } catch (...) {
-    return false;
-  }
-}
-
 std::set<std::string> releasesIn(const UpdatePersistentState& state) {
   std::set<std::string> named;
   for (const auto& release : {state.active, state.lastGood, state.previousGood, state.staged}) {
@@ -128,7 +117,7 @@ Task<> UpdateCheck::download(UpdateTarget target, std::int64_t offset) {
     if (!lasts(grant, with_.clock.date())) grant = co_await grantFor(target);
     const auto length = std::min(target.archiveBytes - offset, grant.chunkBytes);
     auto range = co_await outcome(with_.http.downloadRange(grant, offset, length, authorization_));
-    if (hasExpired(range.failure())) {
+    if (UpdateFailure::kindOf(range.failure()) == UpdateFailure::Kind::expired) {
       grant = co_await grantFor(target);
       range = co_await outcome(with_.http.downloadRange(grant, offset, length, authorization_));
     }

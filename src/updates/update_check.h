@@ -40,7 +40,6 @@ class UpdateCheck {
 
  private:
   Task<std::optional<UpdateTarget>> newerTarget();
-  bool isKnown(const UpdateTarget& target) const;
   Task<> fetch(UpdateTarget target);
   Task<> download(UpdateTarget target, std::int64_t offset);
   Task<UpdateDownloadGrant> grantFor(UpdateTarget target);

@@ -5,12 +5,12 @@
 #include <utility>
 
 #include "core/dates.h"
+#include "core/decimal_number.h"
 #include "core/identifiers.h"
 #include "core/record_json.h"
 #include "core/text.h"
 #include "core/update_failure.h"
 #include "core/url.h"
-#include "updates/decimal_number.h"
 #include "updates/update_answer.h"
 #include "updates/update_limits.h"
 

@@ -2,11 +2,11 @@
 #include <utility>
 
 #include "core/dates.h"
+#include "core/decimal_number.h"
 #include "core/identifiers.h"
 #include "core/record_json.h"
 #include "core/text.h"
 #include "core/update_failure.h"
-#include "updates/decimal_number.h"
 #include "updates/update_crypto.h"
 #include "updates/update_http.h"
 #include "updates/update_limits.h"

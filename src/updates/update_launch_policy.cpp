@@ -11,9 +11,6 @@
 namespace velmor::UpdateLaunchPolicy {
 namespace {
 
-constexpr std::size_t kMostBlocked = 128;
-constexpr std::size_t kMostEvents = 256;
-
 void require(bool holds, UpdateFailure::Kind otherwise) {
   if (!holds) throw UpdateFailure(otherwise);
 }
@@ -81,7 +78,7 @@ void block(UpdatePersistentState& state, const std::string& releaseId) {
   // It may have been good until the application changed: going back to it would fail for ever.
   if (state.lastGood == releaseId) state.lastGood.reset();
   if (std::ranges::count(state.blocked, releaseId) == 0) state.blocked.push_back(releaseId);
-  keepLast(state.blocked, kMostBlocked);
+  keepLast(state.blocked, state.kMostBlocked);
 }
 
 void record(UpdatePersistentState& state, const UpdateLaunchAttempt& attempt, const char* type,
@@ -96,7 +93,7 @@ void record(UpdatePersistentState& state, const UpdateLaunchAttempt& attempt, co
                           .authGeneration = *attempt.authGeneration,
                           .installationId = *attempt.installationId,
                           .nativeBuild = attempt.nativeBuild});
-  keepLast(state.events, kMostEvents);
+  keepLast(state.events, state.kMostEvents);
 }
 
 }  // namespace velmor::UpdateLaunchPolicy

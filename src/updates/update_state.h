@@ -1,11 +1,11 @@
 #pragma once
 
 #include <cstdint>
-#include <cstdlib>
 #include <optional>
 #include <string>
 #include <vector>
 
+#include "core/decimal_number.h"
 #include "updates/update_records.h"
 
 /// What the program remembers of web builds. FORMAT.md tells how it lies on disk.
@@ -13,7 +13,7 @@ namespace velmor {
 
 /// The number of a build of the application; 0 for a text that is none.
 inline std::int64_t buildNumber(const std::string& nativeBuild) {
-  return std::strtoll(nativeBuild.c_str(), nullptr, 10);
+  return decimalNumber(nativeBuild).value_or(0);
 }
 
 /// One try to run a release, which its page confirms by the nonce.
@@ -27,6 +27,9 @@ struct UpdateLaunchAttempt {
 };
 
 struct UpdatePersistentState {
+  static constexpr std::size_t kMostBlocked = 128;
+  static constexpr std::size_t kMostEvents = 256;
+
   /// The build of the application that wrote it.
   std::string nativeBuild;
   /// The release that launches use.

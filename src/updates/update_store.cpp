@@ -10,9 +10,6 @@
 namespace velmor {
 namespace {
 
-constexpr std::size_t kMostBlocked = 128;
-constexpr std::size_t kMostEvents = 256;
-
 bool isReleaseOrNone(const std::optional<std::string>& id) { return !id || isSha256Hex(*id); }
 
 }  // namespace
@@ -36,9 +33,10 @@ UpdatePersistentState UpdateStore::loadState() const {
 }
 
 void UpdateStore::saveState(const UpdatePersistentState& state) {
-  const bool isSound = state.blocked.size() <= kMostBlocked && state.events.size() <= kMostEvents &&
-                       isReleaseOrNone(state.active) && isReleaseOrNone(state.lastGood) &&
-                       isReleaseOrNone(state.previousGood) && isReleaseOrNone(state.staged);
+  const bool isSound = state.blocked.size() <= state.kMostBlocked &&
+                       state.events.size() <= state.kMostEvents && isReleaseOrNone(state.active) &&
+                       isReleaseOrNone(state.lastGood) && isReleaseOrNone(state.previousGood) &&
+                       isReleaseOrNone(state.staged);
   if (!isSound) throw UpdateFailure(UpdateFailure::Kind::configuration);
   const auto contents = AuthenticatedFile::contentsFor(AuthenticatedFile::payloadOf(state), key_);
   try {

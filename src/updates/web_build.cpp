@@ -109,6 +109,11 @@ Task<std::shared_ptr<const WebBuild>> WebBuild::verify(std::filesystem::path roo
   }
 }
 
+std::filesystem::path WebBuild::file(const std::string& path) const {
+  if (!paths_.contains(path)) throw UpdateFailure(UpdateFailure::Kind::incomplete);
+  return root_ / path;
+}
+
 WebFile WebBuild::serve(std::string_view method, std::string_view url) const {
   const auto address = Url::parse(url);
   if (method != "GET" || !address) throw OfflineError::unauthorized();

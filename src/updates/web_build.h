@@ -37,6 +37,9 @@ class WebBuild {
   /// it on a worker.
   WebFile serve(std::string_view method, std::string_view url) const;
 
+  /// Where a listed file lies, for the program's own use. Throws `UpdateFailure::incomplete` for any other.
+  std::filesystem::path file(const std::string& path) const;
+
  private:
   WebBuild(std::filesystem::path root, std::set<std::string> paths)
       : root_(std::move(root)), paths_(std::move(paths)) {}

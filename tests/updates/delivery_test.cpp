@@ -68,6 +68,20 @@ TEST_F(Delivery, BringsAReleaseThatProvesItself) {
   EXPECT_FALSE(process->updates.status().contains("launchNonce"));
 }
 
+TEST_F(Delivery, GivesTheSameBuildToPagesThatComeTogether) {
+  const auto id = release("both");
+  EXPECT_EQ(process->check().at("state"), "staged");
+  begin();
+  const auto open = [this]() -> Task<std::shared_ptr<const WebBuild>> {
+    co_return co_await process->updates.webBuild(process->session);
+  };
+  const auto first = spawn(open), second = spawn(open);
+  for (const auto& page : {first, second}) {
+    EXPECT_EQ(await(page)->file("index.html").parent_path().filename(), id);
+  }
+  EXPECT_THROW(process->updates.pageBuild()->file("planted.js"), UpdateFailure);
+}
+
 TEST_F(Delivery, GoesOnWhereADownloadStopped) {
   sandbox.ask("POST", "/updates", {{"chunk", 200}});
   const auto id = release(std::string("long") + newUuid() + newUuid() + newUuid() + newUuid());
