@@ -8,6 +8,7 @@
 #include "app/main_menu.h"
 #include "core/clock.h"
 #include "desktop/focus.h"
+#include "desktop/style_sheet.h"
 
 namespace velmor {
 namespace {
@@ -35,6 +36,7 @@ bool takesEditing(GtkWidget* widget) { return WEBKIT_IS_WEB_VIEW(widget) || GTK_
 
 MenuBar::MenuBar(GtkWindow* window)
     : window_(window), bar_(Ref<GtkWidget>::keep(gtk_popover_menu_bar_new_from_model(mainMenu().get()))) {
+  useStyleSheet();
   g_weak_ref_init(&place_, nullptr);
   addEditing();
   focus_ = connectWhile<void(GObject*, GParamSpec*)>(window, "notify::focus-widget",
