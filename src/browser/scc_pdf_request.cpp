@@ -28,6 +28,8 @@ bool SCCPdfRequest::take(WebKitDownload* download, const SCCTabs::Tab& from, con
   download_ = Ref<WebKitDownload>::keep(download);
   isRunning_ = true;
   const TransitFile file(transitFolder_, "velmor-download-scc-");
+  // The library may still put a file there that was complete when it was cancelled.
+  connect<void(WebKitDownload*)>(download, "finished", [file](auto*) {});
   on<gboolean(WebKitDownload*, const char*)>("decide-destination", [this, file](auto&&...) {
     decideDestination(file);
     return TRUE;
