@@ -160,6 +160,8 @@ void DesktopApp::start() {
                                      .root = *root_,
                                      .mainWindow = window(),
                                      .settings = services_->settings.window,
+                                     .network = *services_->network,
+                                     .manualUpdates = surroundings_.manualUpdates,
                                      .openOutside = surroundings_.openOutside});
   lifecycle_ = std::make_unique<DesktopLifecycle>(DesktopLifecycle::Collaborators{
       .auth = services_->auth,

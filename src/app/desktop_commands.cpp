@@ -12,6 +12,12 @@ namespace velmor {
 
 DesktopCommands::DesktopCommands(Collaborators with) : with_(std::move(with)) {
   for (const auto& command : commands()) add(command);
+  if (with_.manualUpdates) {
+    add({"updates",
+         {},
+         [this] { with_.settings.checkForUpdates(); },
+         [this] { return with_.root.servesCurrentAccount() && with_.network.connected(); }});
+  }
   // Those of GTK's own windows.
   const char* const close[] = {"<Control>w", nullptr};
   gtk_application_set_accels_for_action(with_.application.get(), "window.close", close);
@@ -23,6 +29,7 @@ DesktopCommands::DesktopCommands(Collaborators with) : with_(std::move(with)) {
   observers_.push_back(observe<SessionLocked>(renews));
   observers_.push_back(observe<MobileAccountChanged>(renews));
   observers_.push_back(observe<ShownPageChanged>(renews));
+  observers_.push_back(observe<NetworkStateChanged>(renews));
   activeWindow_ = connectWhile<void(GObject*, GParamSpec*)>(with_.application.get(), "notify::active-window",
                                                             [this](auto*, auto*) { renew(); });
   renew();

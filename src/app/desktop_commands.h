@@ -23,6 +23,9 @@ class DesktopCommands {
     DesktopRootController& root;
     Ref<GtkWindow> mainWindow;
     DesktopSettingsController& settings;
+    const NetworkState& network;
+    /// Whether people may look for newer web builds themselves.
+    bool manualUpdates;
     std::function<bool(const std::string& url)> openOutside;
   };
   explicit DesktopCommands(Collaborators with);

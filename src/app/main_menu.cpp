@@ -10,6 +10,8 @@ struct Item {
   const char* action;
   /// Shown beside the item, for a key that belongs to whatever has the focus. The others' keys are known.
   const char* key = nullptr;
+  /// Missing in an edition that has no such action.
+  bool isOptional = false;
 };
 /// The items between two lines.
 using Part = std::initializer_list<Item>;
@@ -21,6 +23,7 @@ void add(GMenu* bar, const char* title, std::initializer_list<Part> parts) {
     for (const Item& each : part) {
       const auto item = Ref<GMenuItem>::adopt(g_menu_item_new(each.title, each.action));
       if (each.key) g_menu_item_set_attribute(item.get(), "accel", "s", each.key);
+      if (each.isOptional) g_menu_item_set_attribute(item.get(), "hidden-when", "s", "action-missing");
       g_menu_append_item(section.get(), item.get());
     }
     g_menu_append_section(menu.get(), nullptr, G_MENU_MODEL(section.get()));
@@ -34,7 +37,10 @@ Ref<GMenuModel> mainMenu() {
   const auto bar = Ref<GMenu>::adopt(g_menu_new());
   add(bar.get(), "Velmor.Law",
       {{{"About Velmor.Law", "app.about"}},
-       {{"Settings…", "app.settings"}, {"Account…", "app.account"}, {"Usage & billing…", "app.billing"}},
+       {{"Settings…", "app.settings"},
+        {"Account…", "app.account"},
+        {"Usage & billing…", "app.billing"},
+        {"Check for Updates…", "app.updates", nullptr, true}},
        {{"Quit Velmor.Law", "app.quit"}}});
   add(bar.get(), "File", {{{"Close Window", "window.close"}}});
   add(bar.get(), "Edit",

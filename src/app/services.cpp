@@ -145,6 +145,9 @@ Services::Services(const Surroundings& surroundings, PageHost& host,
                 .research = research,
                 .researchSiteData = researchSiteData,
                 .browser = browser,
+                .files = content.files,
+                .webBuilds = webBuilds,
+                .manualUpdates = surroundings.manualUpdates,
                 .mainWindow = std::move(window),
                 .clock = clock}) {
   addRuntimePlugin(plugins, runtime, host);

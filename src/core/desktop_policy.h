@@ -21,10 +21,6 @@ inline constexpr auto kCapabilities = std::to_array<std::string_view>(
      "automaticCourtDownloads", "contentManifest", "systemBrowser", "nativeSpeech", "computerUse",
      "nativeAccount", "externalBillingWebsite"});
 
-/// Whether updates come from an application store, and whether a person may ask for them.
-inline constexpr bool kStoreDistribution = false;
-inline constexpr bool kManualUpdates = false;
-
 /// Whether the URL belongs to the web build that we serve to our own page.
 bool isLocalOrigin(const std::optional<Url>& url);
 /// A page of our own that is not a step of the web build's own sign-in.

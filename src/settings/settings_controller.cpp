@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "core/desktop_failure.h"
+#include "core/text.h"
 #include "desktop/bring_to_front.h"
 
 namespace velmor {
@@ -12,6 +13,7 @@ namespace {
 using enum Row::Kind;
 
 constexpr auto kNoForm = "The account form could not be opened. Try again.";
+constexpr auto kNotExported = "The approval request could not be exported. Try again.";
 
 const Question kSignOut{.title = "Sign out of Velmor.Law on this Mac?", .consent = "Sign out"};
 const Question kDisconnect{
@@ -32,6 +34,15 @@ bool isUsualEnd(const std::exception_ptr& failure) {
   }
 }
 
+/// The record in the form that administrators know: with a space before each colon, and no bare solidus.
+std::string enrollmentText(const Json& record) {
+  std::string text;
+  for (const auto& [key, value] : record.items()) {
+    text += (text.empty() ? "{\n  " : ",\n  ") + Json(key).dump() + " : " + value.dump();
+  }
+  return replaced(text, "/", R"(\\/)") + "\n}";
+}
+
 }  // namespace
 
 DesktopSettingsController::DesktopSettingsController(Collaborators with)
@@ -45,7 +56,9 @@ DesktopSettingsController::DesktopSettingsController(Collaborators with)
              .changePassword = [this] { changePassword(); },
              .signOut = [this] { askBefore(kSignOut, with_.mainWindow.signOut); },
              .connectSCC = [this] { connectSCC(); },
-             .disconnectSCC = [this] { askBefore(kDisconnect, [this] { with_.model->disconnectSCC(); }); }} {
+             .disconnectSCC = [this] { askBefore(kDisconnect, [this] { with_.model->disconnectSCC(); }); },
+             .openAdvanced = [this] { choose(settings_sections::kAdvanced); },
+             .exportEnrollment = [this] { exportEnrollment(); }} {
   with_.model->listen({.changed =
                            [this] {
                              if (window_) window_->redraw();
@@ -63,6 +76,11 @@ void DesktopSettingsController::show(const std::optional<DesktopSettingsSection>
   bringToFront(window_->window().get());
 }
 
+void DesktopSettingsController::checkForUpdates() {
+  show(settings_sections::kUpdates);
+  with_.model->checkForUpdates();
+}
+
 void DesktopSettingsController::close() {
   with_.model->close();
   dismissSensitive();
@@ -77,7 +95,7 @@ void DesktopSettingsController::choose(const DesktopSettingsSection& section) {
 
 Row DesktopSettingsController::sections() {
   Row all{.kind = column, .spacing = 4};
-  for (const auto& each : settings_sections::kVisible) {
+  for (const auto& each : settings_sections::visible(with_.model->manualUpdates().has_value())) {
     const bool isChosen = each == section_;
     const std::string title(each.title);
     all.rows.push_back({.kind = button,
@@ -146,10 +164,35 @@ void DesktopSettingsController::askBefore(Question question, std::function<void(
       });
 }
 
+void DesktopSettingsController::exportEnrollment() {
+  const auto session = with_.model->session();
+  if (!session || export_.runs()) return;
+  with_.model->say({});
+  export_ = spawn([this, account = session->account]() -> Task<> {
+    const auto saved = co_await outcome(saveEnrollment(account));
+    co_await stopIfCancelled();
+    if (!saved.succeeded() && with_.model->isCurrent(account)) with_.model->say(kNotExported);
+  });
+}
+
+Task<> DesktopSettingsController::saveEnrollment(OfflineAccount account) {
+  auto record = co_await with_.model->manualUpdates()->enrollmentRecord();
+  co_await stopIfCancelled();
+  record["ownerId"] = account.ownerId;
+  const auto bytes = std::make_shared<const Bytes>(bytesOf(enrollmentText(record)));
+  try {
+    co_await with_.files.save({bytes, "application/json", "velmor-desktop-enrollment.json"},
+                              window_->window(), account);
+  } catch (const DesktopFailure& failure) {
+    if (failure.kind() != DesktopFailure::Kind::cancelled) throw;
+  }
+}
+
 void DesktopSettingsController::dismissSensitive() {
   with_.loginSheet.close();
   password_.cancel();
   question_.cancel();
+  export_.cancel();
 }
 
 }  // namespace velmor

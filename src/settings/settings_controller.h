@@ -7,6 +7,7 @@
 
 #include "account/account_presenter.h"
 #include "auth/authentication_presenter.h"
+#include "content/desktop_files.h"
 #include "core/spawn.h"
 #include "desktop/question.h"
 #include "research/scc_credential_sheet.h"
@@ -31,12 +32,15 @@ class DesktopSettingsController {
     NativeAuthenticationPresenter& signInSheet;
     NativeAccountPresenter& accountWindow;
     SCCCredentialSheet& loginSheet;
+    DesktopFiles& files;
     MainWindow mainWindow;
   };
   explicit DesktopSettingsController(Collaborators with);
 
   /// At the section, or where the person was last.
   void show(const std::optional<DesktopSettingsSection>& section = {});
+  /// Shows what it comes to.
+  void checkForUpdates();
   void close();
 
  private:
@@ -49,13 +53,15 @@ class DesktopSettingsController {
   void connectSCC();
   /// Does it once the person agrees, unless the account has changed meanwhile.
   void askBefore(Question question, std::function<void()> step);
+  void exportEnrollment();
+  Task<> saveEnrollment(OfflineAccount account);
   void dismissSensitive();
 
   const Collaborators with_;
   DesktopSettingsPages pages_;
   DesktopSettingsSection section_ = settings_sections::kAccount;
   std::unique_ptr<DesktopSettingsWindow> window_;
-  Held<> password_, question_;
+  Held<> password_, question_, export_;
 };
 
 }  // namespace velmor

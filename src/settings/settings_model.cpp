@@ -5,6 +5,7 @@
 #include "core/failure.h"
 #include "core/text.h"
 #include "identity/input_policy.h"
+#include "updates/native_updates.h"
 
 namespace velmor {
 namespace {
@@ -48,6 +49,7 @@ void DesktopSettingsModel::start() {
   }));
   observers_.push_back(observe<OfflineJobChanged>([this](const auto&) { storageChanged(); }));
   observers_.push_back(observe<NetworkStateChanged>([this](const auto&) { listener_.changed(); }));
+  observers_.push_back(observe<UpdateStatusChanged>([this](const auto&) { listener_.changed(); }));
   refresh();
 }
 
@@ -212,6 +214,23 @@ void DesktopSettingsModel::retryLogin() {
   perform([this](OfflineAccount account) -> Task<> {
     co_await outcome(with_.logins.summary(std::move(account)));
   });
+}
+
+void DesktopSettingsModel::checkForUpdates() {
+  const auto shown = session();
+  if (!with_.manualUpdates || !shown || !online() || state_.checkingUpdates) return;
+  state_.checkingUpdates = true;
+  listener_.changed();
+  spawn(shared_from_this(), &DesktopSettingsModel::checking, shown->authorization);
+}
+
+Task<> DesktopSettingsModel::checking(Authorization authorization) {
+  const auto visit = visit_;
+  co_await with_.manualUpdates->check(std::move(authorization));
+  co_await stopIfCancelled();
+  if (visit_ != visit) co_return;
+  state_.checkingUpdates = false;
+  listener_.changed();
 }
 
 }  // namespace velmor

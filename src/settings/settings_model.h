@@ -9,6 +9,7 @@
 
 #include "auth/auth_service.h"
 #include "core/clock.h"
+#include "core/json.h"
 #include "core/notifications.h"
 #include "core/spawn.h"
 #include "core/worker.h"
@@ -31,7 +32,19 @@ struct DesktopSettingsState {
   std::int64_t budgetGB = 1;
   /// A change is being made, and no other can be.
   bool busy = false;
+  /// The person has asked for newer web builds, and waits.
+  bool checkingUpdates = false;
   std::optional<std::string> message;
+};
+
+/// How people look for newer web builds themselves. Both tasks may bring up the keyring's prompt.
+struct ManualUpdates {
+  /// The document of `NativeUpdates::status`.
+  std::function<Json()> status;
+  /// Ends with the check; never fails.
+  AsyncFunction<void(NativeAuthSessionFence::Authorization)> check;
+  /// What an administrator needs to approve this installation.
+  AsyncFunction<Json()> enrollmentRecord;
 };
 
 /// The settings of the signed-in account. It follows session and account by itself, and never brings up the
@@ -51,6 +64,8 @@ class DesktopSettingsModel : public std::enable_shared_from_this<DesktopSettings
     SCCCredentialStore& quietLogins;
     std::function<bool(const OfflineAccount&)> hasSCCProfile;
     AsyncFunction<void(OfflineAccount)> disconnectSCC;
+    /// Not in every edition.
+    std::optional<ManualUpdates> manualUpdates;
     Clock& clock;
   };
   struct Session {
@@ -72,6 +87,7 @@ class DesktopSettingsModel : public std::enable_shared_from_this<DesktopSettings
 
   const DesktopSettingsState& state() const { return state_; }
   bool online() const { return with_.network.connected(); }
+  const std::optional<ManualUpdates>& manualUpdates() const { return with_.manualUpdates; }
   /// None unless the account that is shown is still the current one.
   std::optional<Session> session() const;
   bool isCurrent(const OfflineAccount& account) const;
@@ -87,6 +103,8 @@ class DesktopSettingsModel : public std::enable_shared_from_this<DesktopSettings
   void disconnectSCC();
   /// Asks the keyring again for the login that it didn't give.
   void retryLogin();
+
+  void checkForUpdates();
 
  private:
   using Operation = AsyncFunction<void(OfflineAccount)>;
@@ -104,6 +122,7 @@ class DesktopSettingsModel : public std::enable_shared_from_this<DesktopSettings
   void perform(Operation operation, std::optional<std::string> failure = {});
   Task<> performing(Operation operation, OfflineAccount account, std::optional<std::string> failure);
   void ensureCurrent(const OfflineAccount& account) const;
+  Task<> checking(Authorization authorization);
 
   const Collaborators with_;
   Listener listener_;

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "core/build_settings.h"
+#include "core/update_failure.h"
 #include "research/scc_credential_view.h"
 
 namespace velmor {
@@ -42,6 +43,21 @@ Row graveAction(const std::string& id, const std::string& text, std::function<vo
   return made;
 }
 
+/// `status` is the document of `NativeUpdates::status`.
+std::string updateStatusText(const Json& status, bool online, bool signedIn) {
+  if (!signedIn) return "Sign in to check for application updates.";
+  if (!online) return "Connect to the internet to check for application updates.";
+  if (const auto reason = optionalText(status, "reason"); reason && !reason->empty()) {
+    const auto failure = UpdateFailure::fromName(*reason);
+    return failure ? failure->text() : "The update check could not finish. Try again later.";
+  }
+  const auto state = optionalText(status, "state");
+  if (state == "downloading") return "Downloading an application update…";
+  if (state == "staged") return "An update is ready. Quit and reopen Velmor.Law to use it.";
+  if (state == "current") return "The current application is ready.";
+  return "Using the version included with this app.";
+}
+
 }  // namespace
 
 std::vector<Row> DesktopSettingsPages::rows(const DesktopSettingsSection& section) const {
@@ -51,7 +67,8 @@ std::vector<Row> DesktopSettingsPages::rows(const DesktopSettingsSection& sectio
                     : section == kAppearance  ? theme()
                     : section == kConnections ? connections()
                     : section == kDownloads   ? downloads()
-                                              : updates();
+                    : section == kUpdates     ? updates()
+                                              : advanced();
   all.insert(all.end(), page.begin(), page.end());
   return all;
 }
@@ -174,13 +191,40 @@ std::vector<Row> DesktopSettingsPages::downloads() const {
               "downloads are kept when the storage limit changes.")};
 }
 
-std::vector<Row> DesktopSettingsPages::updates() {
-  return {
-      framed({pair("Velmor.Law", {.text = "Version " + std::string(build::kVersion)})}),
-      {.id = "settings-update-status",
-       .text =
-           "To update Velmor.Law, quit the app and replace it in Applications with the latest version from "
-           "Velmor.Law."}};
+std::vector<Row> DesktopSettingsPages::updates() const {
+  std::vector<Row> all = {framed({pair("Velmor.Law", {.text = "Version " + std::string(build::kVersion)})})};
+  if (!model.manualUpdates()) {
+    all.push_back({.id = "settings-update-status",
+                   .text = "To update Velmor.Law, quit the app and replace it in Applications with the "
+                           "latest version from Velmor.Law."});
+    return all;
+  }
+  const bool signedIn = model.session().has_value();
+  const bool checking = model.state().checkingUpdates;
+  all.push_back({.kind = alert,
+                 .id = "settings-update-status",
+                 .text = updateStatusText(model.manualUpdates()->status(), model.online(), signedIn)});
+  Row check{.kind = line,
+            .spacing = 8,
+            .rows = {action(
+                "settings-check-updates", "Check for Updates…", [&model = model] { model.checkForUpdates(); },
+                signedIn && model.online() && !checking)}};
+  if (checking) check.rows.push_back({.kind = spinner});
+  all.push_back(std::move(check));
+  all.push_back(
+      {.kind = link, .id = "settings-approval", .text = "Device approval…", .onPress = openAdvanced});
+  return all;
+}
+
+std::vector<Row> DesktopSettingsPages::advanced() const {
+  Row approval = framed({{.kind = heading, .text = "Device approval", .style = "headline"},
+                         {.text = "Your administrator may need an approval request to enable application "
+                                  "updates on this Mac.",
+                          .style = "secondary"},
+                         action("settings-export-approval", "Export approval request…", exportEnrollment,
+                                model.session().has_value())});
+  return {std::move(approval), caption("The request contains public device details and your account "
+                                       "identifier. It contains no passwords or private keys.")};
 }
 
 }  // namespace velmor

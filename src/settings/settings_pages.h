@@ -25,6 +25,8 @@ struct DesktopSettingsPages {
   std::function<void()> signOut;
   std::function<void()> connectSCC;
   std::function<void()> disconnectSCC;
+  std::function<void()> openAdvanced;
+  std::function<void()> exportEnrollment;
 
   /// What the section shows below its title.
   std::vector<Row> rows(const DesktopSettingsSection& section) const;
@@ -38,7 +40,8 @@ struct DesktopSettingsPages {
   Row loginButtons() const;
   Row sessionPolicy() const;
   std::vector<Row> downloads() const;
-  static std::vector<Row> updates();
+  std::vector<Row> updates() const;
+  std::vector<Row> advanced() const;
 };
 
 }  // namespace velmor

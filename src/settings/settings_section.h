@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <span>
 #include <string_view>
 
 namespace velmor {
@@ -30,8 +31,15 @@ inline constexpr DesktopSettingsSection kDownloads{
 inline constexpr DesktopSettingsSection kUpdates{"updates", "Updates", "Application updates on this Mac.",
                                                  "view-refresh-symbolic"};
 
-/// As the window lists them.
-inline constexpr std::array kVisible = {kAccount, kAppearance, kConnections, kDownloads, kUpdates};
+inline constexpr DesktopSettingsSection kAdvanced{"advanced", "Advanced", "Device setup and support.",
+                                                  "emblem-system-symbolic"};
+
+inline constexpr std::array kAll = {kAccount, kAppearance, kConnections, kDownloads, kUpdates, kAdvanced};
+
+/// As the window lists them. The last one is for people who look for updates themselves.
+constexpr std::span<const DesktopSettingsSection> visible(bool manualUpdates) {
+  return std::span(kAll).first(manualUpdates ? kAll.size() : kAll.size() - 1);
+}
 
 }  // namespace settings_sections
 }  // namespace velmor

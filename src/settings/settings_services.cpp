@@ -1,6 +1,18 @@
 #include "settings/settings_services.h"
 
 namespace velmor {
+namespace {
+
+ManualUpdates manualUpdates(UpdateServices& webBuilds) {
+  return {
+      .status = [&webBuilds] { return webBuilds.updates.status(); },
+      .check = [&webBuilds](auto authorization) -> Task<> {
+        co_await webBuilds.updates.checkForUpdate(std::move(authorization), false);
+      },
+      .enrollmentRecord = [&webBuilds]() -> Task<Json> { co_return co_await webBuilds.enrollmentRecord(); }};
+}
+
+}  // namespace
 
 SettingsServices::SettingsServices(const Collaborators& with)
     : quietKeys(with.research.loginKeys.quiet()),
@@ -18,12 +30,14 @@ SettingsServices::SettingsServices(const Collaborators& with)
           .disconnectSCC = [&browser = with.browser](OfflineAccount account) -> Task<> {
             co_await browser.disconnect(std::move(account));
           },
+          .manualUpdates = with.manualUpdates ? std::optional(manualUpdates(with.webBuilds)) : std::nullopt,
           .clock = with.clock})),
       window({.model = model,
               .appearance = with.appearance,
               .signInSheet = with.signInSheet,
               .accountWindow = with.accountWindow,
               .loginSheet = with.research.loginSheet,
+              .files = with.files,
               .mainWindow = with.mainWindow}) {}
 
 }  // namespace velmor

@@ -6,6 +6,7 @@
 #include "browser/scc_browser.h"
 #include "research/research_services.h"
 #include "settings/settings_controller.h"
+#include "updates/update_services.h"
 
 namespace velmor {
 
@@ -23,6 +24,10 @@ struct SettingsServices {
     ResearchServices& research;
     const WebsiteData& researchSiteData;
     SCCBrowser& browser;
+    DesktopFiles& files;
+    UpdateServices& webBuilds;
+    /// Whether people may look for newer web builds themselves.
+    bool manualUpdates;
     DesktopSettingsController::MainWindow mainWindow;
     Clock& clock;
   };

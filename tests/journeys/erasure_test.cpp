@@ -152,7 +152,7 @@ TEST_P(ErasureKilledAt, IsFinishedByTheNextStart) {
   GlibCheck error;
   const auto program = Ref<GSubprocess>::adopt(g_subprocess_new(
       G_SUBPROCESS_FLAGS_NONE, error, VELMOR_BUILD "/tests/erased-user", std::to_string(GetParam()).c_str(),
-      (data.path() / "program").c_str(), sandbox.proxy.c_str(), sandbox.authority.c_str(), nullptr));
+      (data.path() / "program").c_str(), sandbox.folder().c_str(), nullptr));
   error.raise();
   runUntil([&] { return !g_subprocess_get_identifier(program.get()); });
   ASSERT_TRUE(g_subprocess_get_if_signaled(program.get()));

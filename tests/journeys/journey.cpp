@@ -71,9 +71,7 @@ Journey::~Journey() {
 }
 
 Surroundings Journey::surroundings() {
-  auto surroundings =
-      edition(data.path() / "program", {.proxy = sandbox.proxy, .authorities = sandbox.authority});
-  surroundings.web = {.proxy = sandbox.proxy, .certificates = sandbox.certificates};
+  auto surroundings = edition(data.path() / "program", sandbox.folder());
   surroundings.googleInBrowser = googleInBrowser;
   surroundings.networkState = [this] {
     auto network = std::make_unique<NetworkState>(connected_);

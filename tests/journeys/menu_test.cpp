@@ -42,10 +42,13 @@ class Menu : public Journey {
   const PrivateDisplay display;  // A menu closes when another window opens one.
 };
 
-const std::pair<const char*, const char*> kForAnAccount[] = {
-    {"Velmor.Law", "Account…"},       {"Velmor.Law", "Usage & billing…"},
-    {"View", "Saved Offline"},        {"Computer Use", "Tasks and Activity…"},
-    {"Computer Use", "Connections…"}, {"Computer Use", "Saved Offline"}};
+const std::pair<const char*, const char*> kForAnAccount[] = {{"Velmor.Law", "Account…"},
+                                                             {"Velmor.Law", "Usage & billing…"},
+                                                             {"Velmor.Law", "Check for Updates…"},
+                                                             {"View", "Saved Offline"},
+                                                             {"Computer Use", "Tasks and Activity…"},
+                                                             {"Computer Use", "Connections…"},
+                                                             {"Computer Use", "Saved Offline"}};
 const std::pair<const char*, const char*> kAlways[] = {{"Velmor.Law", "About Velmor.Law"},
                                                        {"Velmor.Law", "Settings…"},
                                                        {"Velmor.Law", "Quit Velmor.Law"},
@@ -70,6 +73,8 @@ TEST_F(Menu, OffersWhatCanBeDoneNow) {
   signIn("ada@example.test");
   reads("Signed in");
   check(true);
+  connect(false);
+  runUntil([&] { return !offers("Velmor.Law", "Check for Updates…"); });
   EXPECT_FALSE(offers("Go", "Back"));
   choose("View", "Saved Offline");
   runUntil([&] { return offers("Go", "Back"); });
@@ -140,4 +145,6 @@ TEST_F(Menu, LeadsToEveryPlace) {
                                               "https://www.velmor.test/legal/service-terms"}));
   choose("Computer Use", "Connections…");
   sees("No login saved");
+  choose("Velmor.Law", "Check for Updates…");
+  sees("An update is ready. Quit and reopen Velmor.Law to use it.");
 }

@@ -32,7 +32,7 @@ class SavingACase : public Journey {
     GlibCheck error;
     const auto program = Ref<GSubprocess>::adopt(
         g_subprocess_new(G_SUBPROCESS_FLAGS_NONE, error, VELMOR_BUILD "/tests/journey-edition",
-                         (data.path() / "program").c_str(), sandbox.proxy.c_str(), sandbox.authority.c_str(),
+                         (data.path() / "program").c_str(), sandbox.folder().c_str(),
                          isOffline ? "offline" : "online", nullptr));
     error.raise();
     const auto before = latestDownload();

@@ -1,7 +1,7 @@
 // The program with somebody signed in whose account the service has erased: it asks the account API, begins
-// to remove what it keeps of them, and is killed on the way. Takes the number of the moment, the data folder,
-// the sandbox's proxy and its authority. The moments: 0, the folder is gone; 1, the session has ended;
-// 2 to 5, an item of the keyring is gone.
+// to remove what it keeps of them, and is killed on the way. Takes the number of the moment, the data folder
+// and the sandbox's. The moments: 0, the folder is gone; 1, the session has ended; 2 to 5, an item of the
+// keyring is gone.
 
 #include <sys/prctl.h>
 
@@ -50,7 +50,7 @@ int main(int, char** arguments) {
   prctl(PR_SET_PDEATHSIG, SIGKILL);
   left = std::atoi(arguments[1]);
   const std::filesystem::path data = arguments[2];
-  DesktopApp program(edition(data, {.proxy = arguments[3], .authorities = arguments[4]}));
+  DesktopApp program(edition(data, arguments[3]));
   spawn([&program, data]() -> Task<> { co_await askForProfile(program, data); });
   program.run(1, arguments);
 }

@@ -1,5 +1,5 @@
 // The program as journeys use it, in a process of its own that a test can kill. Takes the data folder, the
-// sandbox's proxy and its authority, and "offline" for a network that is away.
+// sandbox's, and "offline" for a network that is away.
 
 #include <sys/prctl.h>
 
@@ -11,9 +11,8 @@
 
 int main(int count, char** arguments) {
   prctl(PR_SET_PDEATHSIG, SIGKILL);
-  const bool isOffline = count > 4 && std::string_view(arguments[4]) == "offline";
-  auto surroundings =
-      velmor::test::edition(arguments[1], {.proxy = arguments[2], .authorities = arguments[3]});
+  const bool isOffline = count > 3 && std::string_view(arguments[3]) == "offline";
+  auto surroundings = velmor::test::edition(arguments[1], arguments[2]);
   surroundings.networkState = [isOffline] { return std::make_unique<velmor::NetworkState>(!isOffline); };
   velmor::DesktopApp(std::move(surroundings)).runProcess(1, arguments);
 }

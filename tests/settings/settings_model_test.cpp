@@ -29,6 +29,8 @@ class SettingsModel : public SessionTest {
   FakeKeyStore loginKeys;
   SCCCredentialStore logins{loginKeys, *accounts};
   bool hasProfile = false;
+  Json updateStatus = {{"state", "embedded"}};
+  std::vector<Completion<>> checks;
   const std::shared_ptr<DesktopSettingsModel> model =
       std::make_shared<DesktopSettingsModel>(DesktopSettingsModel::Collaborators{
           .auth = *service,
@@ -40,6 +42,11 @@ class SettingsModel : public SessionTest {
           .quietLogins = logins,
           .hasSCCProfile = [this](const auto&) { return hasProfile; },
           .disconnectSCC = [this](OfflineAccount account) -> Task<> { co_await logins.remove(account); },
+          .manualUpdates = ManualUpdates{.status = [this] { return updateStatus; },
+                                         .check = [this](auto) -> Task<> {
+                                           const auto end = checks.emplace_back();
+                                           co_await end.wait();
+                                         }},
           .clock = Clock::system()});
   DesktopPreferences appearance{*preferences};
   const DesktopSettingsPages pages{.model = *model, .appearance = appearance};
@@ -114,4 +121,50 @@ TEST_F(SettingsModel, SaysWhatItKnowsOfTheResearchLogin) {
   model->setClosePreviousSession(true);
   runUntil([&] { return model->state().message.has_value(); });
   EXPECT_EQ(model->state().message, "The SCC session preference could not be saved. Try again.");
+}
+
+TEST_F(SettingsModel, SaysHowUpdatesStand) {
+  using settings_sections::kUpdates;
+  const auto says = [&](const std::string& text, bool mayCheck) {
+    const auto buttons =
+        std::string(mayCheck ? "[Check for Updates…]" : "(Check for Updates…)") + "\n[Device approval…]\n";
+    const auto shown = page(kUpdates);
+    EXPECT_TRUE(shown.ends_with("\n" + text + "\n" + buttons)) << text << " is not in:\n" << shown;
+  };
+  network.set(false);
+  says("Sign in to check for application updates.", false);
+  enter("anna");
+  says("Connect to the internet to check for application updates.", false);
+  network.set(true);
+  const std::pair<Json, std::string> known[] = {
+      {{{"state", "embedded"}}, "Using the version included with this app."},
+      {{{"state", "downloading"}}, "Downloading an application update…"},
+      {{{"state", "staged"}}, "An update is ready. Quit and reopen Velmor.Law to use it."},
+      {{{"state", "current"}, {"reason", ""}}, "The current application is ready."},
+      {{{"state", "staged"}, {"reason", "capacity"}},
+       "There is not enough space to download the application update."},
+      {{{"state", "available"}, {"reason", "transient"}},
+       "The update check could not finish. Try again later."}};
+  for (const auto& [status, text] : known) {
+    updateStatus = status;
+    says(text, true);
+  }
+}
+
+TEST_F(SettingsModel, ChecksForUpdatesOnceAtATimeAndForOneAccount) {
+  model->checkForUpdates();
+  enter("anna");
+  model->checkForUpdates();
+  model->checkForUpdates();
+  runUntil([&] { return checks.size() == 1; });
+  await(signOut());
+  enter("bert");
+  EXPECT_FALSE(model->state().checkingUpdates);
+  model->checkForUpdates();
+  runUntil([&] { return checks.size() == 2; });
+  checks[0].resolve();
+  runReady();
+  EXPECT_TRUE(model->state().checkingUpdates);
+  checks[1].resolve();
+  runUntil([&] { return !model->state().checkingUpdates; });
 }
