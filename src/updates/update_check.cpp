@@ -101,10 +101,26 @@ Task<std::optional<UpdateTarget>> UpdateCheck::newerTarget() {
 }
 
 Task<> UpdateCheck::fetch(UpdateTarget target) {
-  const auto existing = co_await with_.ledger.run(
-      [target, key = with_.configuration.keyId().value_or(""), keeping = releasesIn(with_.ledger.state())](
-          UpdateStore& store) { return store.beginDownload(target, key, keeping); });
-  co_await download(target, existing);
+  const auto kept = co_await beginDownload(target);
+  auto fetched = co_await outcome(fetchFrom(target, kept));
+  // The earlier download may have been given wrong bytes before it was cut off.
+  if (kept > 0 && UpdateFailure::kindOf(fetched.failure()) == UpdateFailure::Kind::corruptArchive) {
+    with_.onState("downloading");
+    fetched = co_await outcome(fetchFrom(target, co_await beginDownload(target)));
+  }
+  fetched.value();
+}
+
+/// How much of the archive is there already.
+Task<std::int64_t> UpdateCheck::beginDownload(UpdateTarget target) {
+  co_return co_await with_.ledger.run([target, key = with_.configuration.keyId().value_or(""),
+                                       keeping = releasesIn(with_.ledger.state())](UpdateStore& store) {
+    return store.beginDownload(target, key, keeping);
+  });
+}
+
+Task<> UpdateCheck::fetchFrom(UpdateTarget target, std::int64_t offset) {
+  co_await download(target, offset);
   co_await with_.http.requireAuthorization(authorization_);
   with_.onState("verifying");
   co_await verify(target);

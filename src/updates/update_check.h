@@ -41,6 +41,8 @@ class UpdateCheck {
  private:
   Task<std::optional<UpdateTarget>> newerTarget();
   Task<> fetch(UpdateTarget target);
+  Task<std::int64_t> beginDownload(UpdateTarget target);
+  Task<> fetchFrom(UpdateTarget target, std::int64_t offset);
   Task<> download(UpdateTarget target, std::int64_t offset);
   Task<UpdateDownloadGrant> grantFor(UpdateTarget target);
   Task<> verify(UpdateTarget target);

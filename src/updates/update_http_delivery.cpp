@@ -23,6 +23,8 @@ using Kind = UpdateFailure::Kind;
 
 constexpr std::int64_t kGrantVersion = 2;
 constexpr auto kFurthestExpiry = 305s;
+/// A download in ever smaller pieces would never end, and hold up every later check.
+constexpr std::int64_t kMostRanges = 4'096;
 constexpr std::size_t kLongestAddress = 8'192, kMostItems = 16, kMostEvents = 20;
 constexpr auto kLongestSilence = 30s;
 constexpr auto kLongestRange = 5min;
@@ -59,7 +61,8 @@ std::string downloadAddress(const UpdateDownloadGrant& grant, const UpdateConfig
 void checkGrant(const UpdateDownloadGrant& grant, const std::string& releaseId, Clock::Date now) {
   require(grant.version == kGrantVersion && grant.releaseId == releaseId && isUuid(grant.downloadId));
   require(isWithin(grant.archiveBytes, 1, UpdateLimits::kMaximumArchiveBytes) &&
-          isWithin(grant.chunkBytes, 1, UpdateLimits::kMaximumChunkBytes));
+          isWithin(grant.chunkBytes, 1, UpdateLimits::kMaximumChunkBytes) &&
+          grant.archiveBytes <= grant.chunkBytes * kMostRanges);
   const auto expiry = isoDate(grant.expiresAt);
   require(expiry && *expiry > now && *expiry <= now + kFurthestExpiry);
 }
