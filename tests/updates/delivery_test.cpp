@@ -166,6 +166,18 @@ TEST_F(Delivery, AlwaysHasAPageWhateverTheKeyringDoes) {
   EXPECT_EQ(process->open(), good);
 }
 
+TEST_F(Delivery, GoesOnAfterANewApprovalWhenTheSigningKeyIsLost) {
+  const auto good = prove("good");
+  sandbox.ask("POST", "/updates", {{"approves", false}});
+  keys.items.erase("desktop-signing-key");
+  begin();
+  EXPECT_EQ(process->open(), good);
+  const auto next = release("next");
+  EXPECT_EQ(process->check().at("reason"), "installationApprovalRequired");
+  sandbox.ask("POST", "/updates/approve", await(process->installation.enrollmentRecord()));
+  EXPECT_EQ(process->check().value("stagedRelease", ""), next);
+}
+
 /// From the first byte that is fetched to the confirmation, at each step that changes the disk.
 class Disk : public Delivery, public testing::WithParamInterface<bool> {};
 
