@@ -34,7 +34,8 @@ std::optional<std::string> SCCRunWorker::nextRun() const {
 }
 
 void SCCRunWorker::startWorker(const OfflineAccount& account) {
-  if (worker_ || !mayWork()) return;
+  // One that was cancelled before it began has ended, but never came to say so.
+  if ((worker_ && !worker_->ended()) || !mayWork()) return;
   worker_ = spawn([this, account]() -> Task<> {
     co_await outcome(runWorker(account));
     worker_.reset();

@@ -151,3 +151,10 @@ TEST_F(InterruptionsTest, APauseLastsUntilThePersonResumes) {
         expectComplete(id);
       });
 }
+
+TEST_F(InterruptionsTest, RunsGoOnAfterAWorkerThatNeverBegan) {
+  worker.startWorker(account());
+  store.reset();
+  await(store.ensureLoaded(account()));
+  awaitStatus(ask(), "completed");
+}
