@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "core/desktop_failure.h"
-#include "core/text.h"
 #include "desktop/bring_to_front.h"
 
 namespace velmor {
@@ -32,15 +31,6 @@ bool isUsualEnd(const std::exception_ptr& failure) {
   } catch (...) {
     return false;
   }
-}
-
-/// The record in the form that administrators know: with a space before each colon, and no bare solidus.
-std::string enrollmentText(const Json& record) {
-  std::string text;
-  for (const auto& [key, value] : record.items()) {
-    text += (text.empty() ? "{\n  " : ",\n  ") + Json(key).dump() + " : " + value.dump();
-  }
-  return replaced(text, "/", R"(\\/)") + "\n}";
 }
 
 }  // namespace
@@ -179,7 +169,7 @@ Task<> DesktopSettingsController::saveEnrollment(OfflineAccount account) {
   auto record = co_await with_.model->manualUpdates()->enrollmentRecord();
   co_await stopIfCancelled();
   record["ownerId"] = account.ownerId;
-  const auto bytes = std::make_shared<const Bytes>(bytesOf(enrollmentText(record)));
+  const auto bytes = std::make_shared<const Bytes>(bytesOf(record.dump(2)));
   try {
     co_await with_.files.save({bytes, "application/json", "velmor-desktop-enrollment.json"},
                               window_->window(), account);
