@@ -9,6 +9,20 @@
 #include "research/record_fields.h"
 
 namespace velmor {
+namespace {
+
+/// So fails a search on a page that asks for a login, but also on one that has changed.
+bool maySignInAgain(const std::exception_ptr& failure) {
+  try {
+    std::rethrow_exception(failure);
+  } catch (const DesktopFailure& refused) {
+    return refused.kind() == DesktopFailure::Kind::manual;
+  } catch (...) {
+    return false;
+  }
+}
+
+}  // namespace
 
 Task<> SCCRunExecution::execute(std::string id, OfflineAccount account) {
   Work work{.id = id, .browser = {account, newUuid()}};
@@ -102,8 +116,19 @@ Task<> SCCRunExecution::searchAll(Work& work) {
     record.fields["executingQueryId"] = *query;
     record.setProgress("searching", position, count);
     co_await with_.store.persist(work.id, work.browser.account);
-    co_await with_.searches.search({work.id, *query, position, count, plan, work.browser});
+    co_await search(work, {work.id, *query, position, count, plan, work.browser});
   }
+}
+
+/// The site lets an account have one session, so signing in elsewhere ends the run's: then it signs in again,
+/// or waits for the person to do so.
+Task<> SCCRunExecution::search(Work& work, SCCRunSearch::Planned planned) {
+  const auto searched = co_await outcome(with_.searches.search(planned));
+  if (searched.succeeded()) co_return;
+  if (!maySignInAgain(searched.failure())) std::rethrow_exception(searched.failure());
+  with_.browser.releaseRun(*work.browser.id);
+  co_await prepareBrowser(work);
+  co_await with_.searches.search(planned);
 }
 
 }  // namespace velmor

@@ -41,6 +41,7 @@ class SCCRunExecution {
   Task<> prepareBrowser(Work& work);
   Task<> beginSearching(Work& work);
   Task<> searchAll(Work& work);
+  Task<> search(Work& work, SCCRunSearch::Planned planned);
   /// Writes a status, unless the run was stopped meanwhile.
   Task<> show(Work& work, std::string status, std::string stage);
 

@@ -96,6 +96,24 @@ TEST_F(SccRunExecutionTest, WaitsForThePersonAtTheSiteAndHoldsUpTheOthers) {
   awaitStatus(second, "completed");
 }
 
+/// Whoever signs in there elsewhere ends the session of the run.
+TEST_F(SccRunExecutionTest, GoesOnWithTheSearchOnceSignedInAgain) {
+  for (const bool hasLogin : {true, false}) {
+    bool isSignedOut = false;
+    browser.searched.clear();
+    browser.beforeStep = [&](std::string step) -> Task<> {
+      if (step == "prepare" && hasLogin) isSignedOut = false;
+      if (step == "search" && browser.searched.size() == 2) isSignedOut = true;
+      if (isSignedOut) throw DesktopFailure::manual("Sign in.");
+      co_return;
+    };
+    const auto id = ask();
+    awaitStatus(id, hasLogin ? "completed" : "needs_connection");
+    EXPECT_EQ(store.require(id).runs.size(), hasLogin ? 3U : 1U);
+  }
+  EXPECT_EQ(browser.shown, 1);
+}
+
 TEST_F(SccRunExecutionTest, AnswersOfTheServiceEndInTheirStatus) {
   struct Case {
     Json reply;
