@@ -108,9 +108,9 @@ void SCCBrowser::updateRunStatus(const Json& run, int queued, const OfflineAccou
   stage_.change([&](auto& texts) {
     // Otherwise the status is what the person's own work came to.
     const bool hasEnded = run.is_null() && !texts.runs.title.empty();
-    texts.runs = sccRunStatus(run, queued);
+    const auto before = std::exchange(texts.runs, sccRunStatus(run, queued));
     texts.skips = false;
-    if (!texts.runs.remark.empty()) texts.status = texts.runs.remark;
+    if (!texts.runs.remark.empty() && texts.runs.remark != before.remark) texts.status = texts.runs.remark;
     if (hasEnded && !state_.isBusy()) texts.status = "Ready to view SCC sources.";
   });
 }

@@ -68,7 +68,9 @@ SCCRunStatus sccRunStatus(const Json& run, int queued) {
   if (optionalFlag(progress, "canSkipSearch").value_or(false) && runID && queryID) {
     shown.skip = {*runID, *queryID};
   }
-  if (stage == "reading" || stage == "checking" || stage == "saving") {
+  if (const auto problem = optionalText(objectAt(run, "error"), "message")) {
+    shown.remark = *problem;
+  } else if (stage == "reading" || stage == "checking" || stage == "saving") {
     shown.remark = "Keep working in Velmor.Law. Closing this view does not stop SCC.";
   }
   return shown;
