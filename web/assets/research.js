@@ -9,6 +9,8 @@ const states = {
   failed: "Stopped", cancelled: "Stopped",
 };
 const stopped = ["paused", "needs_connection", "partial", "failed", "cancelled"];
+// Without a plan there is nothing to go on with.
+const final = ["planning_failed", "planning_timeout", "invalid_plan"];
 
 const count = (number, thing) => `${number} ${thing}${number === 1 ? "" : "s"}`;
 
@@ -53,7 +55,10 @@ function entry(first) {
   const source = ({ id, title, citation, paragraphs }) => element("li", {},
     element("h3", {}, title ?? citation ?? id),
     element("p", { className: "actions" },
-      action("Open", () => research("openSource", { runId: run.id, sourceId: id })),
+      action("Open", async () => {
+        const { opened } = await research("openSource", { runId: run.id, sourceId: id });
+        if (!opened) note.textContent = "The source opens when the searches have ended.";
+      }),
       action("Save PDF", async () => {
         await research("openSource", { runId: run.id, sourceId: id, savePDF: true });
         note.textContent = "The judgement is saved with the findings.";
@@ -72,14 +77,14 @@ function entry(first) {
   };
   const update = (changed) => {
     run = changed;
-    const { status, progress, capture, parent } = run;
+    const { status, progress, capture, parent, error } = run;
     state.textContent = describe(run);
     bar.hidden = !["planning", "running"].includes(status);
     if (progress.totalQueries) bar.value = progress.completedQueries / progress.totalQueries;
     else bar.removeAttribute("value");
     buttons.pause.hidden = status !== "running" || !progress.canSkipSearch || parent?.surface !== "ask_v2";
     buttons.skip.hidden = !progress.canSkipSearch;
-    buttons.resume.hidden = !stopped.includes(status);
+    buttons.resume.hidden = !stopped.includes(status) || final.includes(error?.code);
     buttons.stop.hidden = ["completed", "partial", "failed", "cancelled"].includes(status);
     buttons.read.hidden = !capture;
   };
@@ -107,8 +112,9 @@ export function runs(open) {
     list.prepend(made.item);
   };
   const button = actions(note)("Ask", async () => {
-    show((await ask(crypto.randomUUID(), box.value, newTurn())).run);
-    box.value = "";
+    const question = box.value;
+    show((await ask(crypto.randomUUID(), question, newTurn())).run);
+    if (box.value === question) box.value = ""; // Otherwise it holds the next question already.
   });
   const look = async () => {
     try {
