@@ -47,8 +47,12 @@ velmor::Surroundings sandbox(const std::filesystem::path& folder) {
           .web = {.proxy = proxy, .certificates = places.at("certificates").get<std::string>()},
           .googleInBrowser = false,
           .networkState = [folder] { return std::make_unique<SwitchedNetwork>(folder); },
-          .updates = [section = places.at(
-                          "updates")] { return velmor::fromJson<velmor::UpdateConfiguration>(section); },
+          .updates =
+              [places] {
+                // A sandbox that runs since before it had releases; the program works beside it all the same.
+                if (!places.contains("updates")) return velmor::UpdateConfiguration();
+                return velmor::fromJson<velmor::UpdateConfiguration>(places.at("updates"));
+              },
           .manualUpdates = true,
           .openOutside =
               [](const std::string& url) {
