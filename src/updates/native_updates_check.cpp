@@ -30,7 +30,11 @@ std::string reasonFor(const std::exception_ptr& failure) {
 Task<Json> NativeUpdates::checkForUpdate(std::optional<NativeAuthSessionFence::Authorization> caller,
                                          bool automatic) {
   if (!delivery_ || (!automatic && caller && !delivery_->fence.isCurrent(*caller))) co_return status();
-  if (!automatic && mayCheck()) co_await outcome(delivery_->unlockKeyring());
+  if (!automatic && mayCheck()) {
+    co_await outcome(delivery_->unlockKeyring());
+    // What failed without the keyring need not wait: the person may just have unlocked it.
+    if (delivery_->ledger.state().lastFailure == "configuration") lastCheck_.reset();
+  }
   if (automatic) caller.reset();
   bool joinedCancelled = true;
   while (joinedCancelled) {
@@ -59,11 +63,7 @@ std::optional<NativeUpdates::Check> NativeUpdates::startCheck(
 }
 
 Task<> NativeUpdates::search(std::optional<NativeAuthSessionFence::Authorization> caller) {
-  const auto opened = co_await outcome(delivery_->ledger.open(nativeBuild_));
-  co_await stopIfCancelled();
-  // A keyring that gave no answer may give one as soon as the person has unlocked it.
-  if (!opened.succeeded()) lastCheck_.reset();
-  opened.value();
+  co_await delivery_->ledger.open(nativeBuild_);
 
   const auto active = selected_ != embedded_ ? selected_->filename().string() : embeddedRelease_;
   UpdateCheck check({.configuration = delivery_->configuration,

@@ -148,6 +148,16 @@ TEST_F(Delivery, ReturnsToTheBuildInsideWhenAnApplicationUpdateBreaksTheLastGood
   EXPECT_EQ(process->open(), "embedded");
 }
 
+TEST_F(Delivery, ChecksAtOnceForAPersonWhoHasUnlockedTheKeyring) {
+  for (const bool wasOpen : {false, true}) {
+    keys.refusesReading = true;
+    EXPECT_EQ(process->check().at("reason"), "configuration");
+    keys.refusesReading = false;
+    EXPECT_EQ(await(process->updates.checkForUpdate(process->session, false)).at("state"), "staged")
+        << wasOpen;
+  }
+}
+
 TEST_F(Delivery, AlwaysHasAPageWhateverTheKeyringDoes) {
   const auto good = prove("good");
   keys.refusesReading = true;
