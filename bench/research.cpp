@@ -1,3 +1,4 @@
+#include "bench/full_searches.h"
 #include "bench/measure.h"
 #include "core/worker.h"
 #include "research/consolidation.h"
@@ -9,40 +10,11 @@ using namespace velmor::test;
 
 namespace {
 
-std::string prose(std::size_t size, std::size_t from) {
-  constexpr auto kWords = std::to_array<std::string_view>(
-      {"the",        "tenant", "—",      "of",        "a",     "lease",  "which", "had",  "ended",
-       "held",       "over",   "“after", "notice”",   "and",   "paid",   "no",    "rent", "until",
-       "possession", "§",      "was",    "delivered", "under", "decree", "."});
-  std::string text;
-  // Steps of a length that no number of words divides, so that few sequences repeat.
-  for (std::size_t i = from; text.size() < size; i += 1 + i % 7) {
-    text.append(kWords[i % kWords.size()]).append(" ");
-  }
-  return text;
-}
-
-/// A document with as much as a search reads of it, and headnotes as long as findings keep them.
-Json match(int number) {
-  const auto id = std::to_string(number);
-  Json paragraphs = Json::array();
-  for (std::size_t i = 0; i < 8; ++i) paragraphs.push_back({{"text", id + " " + prose(4000, i * 31)}});
-  const Json blocks = std::vector<Json>(200, {{"text", prose(600, 3)}});
-  const Json identity = {
-      {"version", 1}, {"verified", true}, {"documentId", id}, {"citation", id}, {"key", id}};
-  return {{"citation", id},
-          {"metadata", {{"doi", id}, {"identity", identity}}},
-          {"headnotes", {{"kind", "scc_headnotes"}, {"documentId", id}, {"blocks", blocks}}},
-          {"matchingParagraphs", paragraphs}};
-}
-
-/// A run of eight searches that each read five documents, and a plan with all the terms it may have.
+/// Eight searches with headnotes as long as findings keep them, and a plan with all the terms it may have.
 Json run() {
   Json results = Json::array();
-  for (int query = 0; query < 8; ++query) {
-    Json matches = Json::array();
-    for (int i = 0; i < 5; ++i) matches.push_back(match(query * 4 + i));
-    results.push_back({{"queryId", std::to_string(query)}, {"matches", matches}});
+  for (const Json& matches : bench::fullSearches(600)) {
+    results.push_back({{"queryId", std::to_string(results.size())}, {"matches", matches}});
   }
   std::vector<std::string> terms(19, "easement by prescription");
   terms.emplace_back("possession");

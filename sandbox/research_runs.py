@@ -22,6 +22,7 @@ SWITCHES = {
     "refund_after": (0,),
     "plan_after": (0,),
     "plan": ("whole", "broken"),
+    "searches": (3,),
     "run_id": ("",),
 }
 COUNTS = {"completed_queries": int, "total_queries": int}
@@ -47,14 +48,14 @@ class ResearchRuns:
     @property
     def _state(self):
         """Made anew whenever the store has been emptied."""
-        return self._data.setdefault("research runs", {"runs": {}, "switches": switches.usual(SWITCHES)})
+        return self._data.setdefault("research runs", {"runs": {}, "switches": {}})
 
     @property
     def switches(self):
-        return self._state["switches"]
+        return {**switches.usual(SWITCHES), **self._state["switches"]}
 
     def switch(self, **changes):
-        switches.change(self.switches, SWITCHES, changes)
+        switches.change(self._state["switches"], SWITCHES, changes)
 
     def list(self):
         return list(self._state["runs"].values())
@@ -76,7 +77,7 @@ class ResearchRuns:
         if not refusal:
             run["charge"] = CREDITS
             if run["asked"] > self.switches["plan_after"]:
-                run.update(state="planned", plan=planned(run["query"]))
+                run.update(state="planned", plan=planned(run["query"], self.switches["searches"]))
                 if self.switches["plan"] == "broken":
                     run["plan"]["queries"] = []
             return
@@ -126,10 +127,10 @@ def fits(action, message):
     )
 
 
-def planned(question):
-    """Three searches that find something: for words of the question, as far as the research site has them."""
+def planned(question, searches):
+    """Searches that find something: for words of the question, as far as the research site has them."""
     words = [word for word in re.findall(r"[a-z]{4,}", question.lower()) if found(Search(word))]
-    texts = list(dict.fromkeys([*words, "notice", "appeal", "rent arrears"]))[:3]
+    texts = list(dict.fromkeys([*words, "notice", "appeal", "rent arrears"]))[:searches]
     return {
         "contract_version": 2,
         "prompt_version": "scc-keywords-v2",
