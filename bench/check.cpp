@@ -21,7 +21,7 @@ std::vector<Bytes> contentsOf(const std::filesystem::path& root) {
 void compareCheck(std::size_t files) {
   const TemporaryFolder folder;
   const auto root = folder.path() / "Web";
-  bench::packLargeWebBuild(root, files);
+  bench::LargeWebBuild(files).pack(root);
   const auto contents = contentsOf(root);
   const auto ours = [&] { await(WebBuild::verify(root)); };
   const auto floor = [&] {

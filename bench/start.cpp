@@ -1,14 +1,12 @@
 #include <adwaita.h>
 #include <signal.h>
 
-#include "app/services.h"
+#include "bench/background_program.h"
 #include "bench/large_web_build.h"
 #include "bench/measure.h"
-#include "places.h"
-#include "platform/files.h"
-#include "support/loop.h"
+#include "core/build_settings.h"
 #include "support/private_keyring.h"
-#include "support/sandbox.h"
+#include "support/stalls.h"
 
 using namespace velmor;
 using namespace velmor::test;
@@ -59,27 +57,33 @@ class Ear {
       g_socket_new(G_SOCKET_FAMILY_IPV4, G_SOCKET_TYPE_STREAM, G_SOCKET_PROTOCOL_TCP, nullptr));
 };
 
-/// A program that shows no page.
-class NoPage : public PageHost {
- public:
-  bool isActive() const override { return false; }
-  Ref<GtkWindow> window() const override { return {}; }
-  void followSession() override {}
-  bool openAccount(const std::optional<std::string>&, const NativeAuthSessionFence::Authorization&) override {
-    return false;
-  }
-  bool openOutside(const std::string&) override { return false; }
-};
+void launch(NativeUpdates& updates) { updates.launchURL(resource("Web"), std::string(build::kNumber)); }
 
-/// Leaves a session behind as the sandbox edition of the program would, which then finds it.
-void signIn(const Sandbox& sandbox) {
-  NoPage host;
-  Services services({.dataFolder = sandbox.folder() / "program",
-                     .keyringLabel = "Velmor.Law sandbox",
-                     .http = {.proxy = sandbox.proxy, .authorities = sandbox.authority},
-                     .networkState = [] { return std::make_unique<NetworkState>(); }},
-                    host);
-  await(services.auth.signIn("ada@example.test", "Sandbox-Pass-1", "bench"));
+/// Fetches the release that is offered.
+void fetchUpdate(const Sandbox& sandbox) {
+  bench::BackgroundProgram program(sandbox);
+  auto& updates = program.services.updates;
+  launch(updates);
+  program.services.runtime.setReady(true);
+  const Stalls stalls;
+  const double time = bench::millisecondsOf([&] {
+    updates.setNetworkAvailable(true);
+    runUntil([&] { return updates.status().at("state") == "staged"; }, 5min);
+  });
+  std::printf(
+      "Fetching and checking a web build of 100 MiB took %.0f ms and stopped the main loop for at most "
+      "%.0f ms (goal 50)\n",
+      time, std::chrono::duration<double, std::milli>(stalls.longest()).count());
+  std::fflush(stdout);
+}
+
+/// Opens the page of the release that was fetched, and finds it good.
+void acceptUpdate(const Sandbox& sandbox) {
+  bench::BackgroundProgram program(sandbox);
+  auto& updates = program.services.updates;
+  launch(updates);
+  await(updates.webBuild(*program.services.fence.authorization()));
+  await(updates.confirmLaunch(updates.status().at("launchNonce")));
 }
 
 /// Milliseconds from the start of the program to the first script of its page.
@@ -104,17 +108,20 @@ int main() {
   const Sandbox sandbox;
   const Ear page;
   adw_init();
-  signIn(sandbox);
 
   // The program finds its web build beside itself.
   const auto program = sandbox.folder() / "velmor-law-sandbox";
   const auto resources = sandbox.folder() / "resources";
   std::filesystem::copy(VELMOR_BUILD "/velmor-law-sandbox", program);
   std::filesystem::copy(VELMOR_BUILD "/resources", resources, std::filesystem::copy_options::recursive);
-  const auto web = resources / "Web";
-  bench::packLargeWebBuild(web, 400,
-                           {{"index.html", "<!doctype html><script src=\"/assets/first.js\"></script>"},
-                            {"assets/first.js", page.script()}});
+  const bench::LargeWebBuild web(400,
+                                 {{"index.html", "<!doctype html><script src=\"/assets/first.js\"></script>"},
+                                  {"assets/first.js", page.script()}});
+  web.pack(resources / "Web");
+  sandbox.ask("POST", "/releases", {{"web", web.source().string()}});
+  {
+    const bench::BackgroundProgram leavesItsSession(sandbox);
+  }
 
   auto places = parseJson(textOf(readFile(sandbox.folder() / "sandbox.json", 1 << 20)));
   places["proxy"] = page.address();
@@ -123,7 +130,10 @@ int main() {
   const auto data = sandbox.folder() / "bare";
   const auto ours = [&] { return timeStart(page, {program.c_str(), nullptr}); };
   const auto floor = [&] {
-    return timeStart(page, {VELMOR_BUILD "/bench/bare-window", web.c_str(), data.c_str(), nullptr});
+    return timeStart(page, {VELMOR_BUILD "/bench/bare-window", web.source().c_str(), data.c_str(), nullptr});
   };
   bench::compareTimes("Start to the page's first script, against a bare web view", 15, ours, floor, 1.2);
+  fetchUpdate(sandbox);
+  acceptUpdate(sandbox);
+  bench::compareTimes("The same with a newer web build", 15, ours, floor, 1.2);
 }
