@@ -65,7 +65,10 @@ TEST_F(SccRunExecutionTest, SkipsASearchThatNeverEndsAlsoOnAFullDisk) {
       settle();
       EXPECT_EQ(status(id), "queued");
       disk.beforeStep = [](const auto&) {};
-      clock.turn(std::chrono::seconds(30));
+      runUntil([&] {
+        clock.turn(std::chrono::seconds(30));
+        return status(id) != "queued";
+      });
     }
     awaitStatus(id, "completed");
     EXPECT_EQ(warningOf(id, 0), "One search took too long and was skipped. Other searches continued.");
