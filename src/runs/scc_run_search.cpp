@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "core/worker.h"
+#include "research/capture_record.h"
 #include "research/facet_paths.h"
 #include "research/record_fields.h"
 
@@ -10,6 +12,7 @@ namespace velmor {
 namespace {
 
 constexpr auto kNoMatches = "One search had no matches in your selected sources. Other searches continued.";
+constexpr auto kTooMuch = "One search found more than can be saved. Its first judgements were kept.";
 
 Json planTerms(const Json& groups) {
   Json terms = Json::array();
@@ -30,8 +33,23 @@ Json requestFor(const Json& plan, std::size_t position) {
   return request;
 }
 
-/// What the page script found, in the form that runs keep.
-Json foundBy(const std::string& queryID, Json reply) {
+/// Leaves out the last matches if they are longer than this together.
+void shorten(Json& found, std::size_t longest) {
+  auto& matches = found["matches"].get_ref<Json::array_t&>();
+  const auto isTooMuch = [&longest](const Json& match) {
+    const auto length = match.dump().size();
+    if (length > longest) return true;
+    longest -= length;
+    return false;
+  };
+  const auto first = std::ranges::find_if(matches, isTooMuch);
+  if (first == matches.end()) return;
+  matches.erase(first, matches.end());
+  found["warnings"].push_back(kTooMuch);
+}
+
+/// What the page script found, in the form that runs keep. Heavy: call it on a worker.
+Json foundBy(const std::string& queryID, Json reply, std::size_t longest) {
   if (optionalInteger(reply, "identity_version") != 1) {
     throw SCCExecutionFailure(SCCExecutionFailure::Kind::parserChanged);
   }
@@ -42,6 +60,7 @@ Json foundBy(const std::string& queryID, Json reply) {
     found["matches"] = std::move(reply["resultConsolidation"]["matches"]);
   }
   if (textsAt(reply, "warnings").is_array()) found["warnings"] = std::move(reply["warnings"]);
+  shorten(found, longest);
   return found;
 }
 
@@ -56,7 +75,10 @@ Task<> SCCRunSearch::search(Planned planned) {
   co_await outcome(with_.messages.reportProgress(planned.runID, "searching", planned.position, planned.count,
                                                  planned.browser.account));
   co_await stopIfCancelled();
-  Json found = foundBy(planned.queryID, co_await results(planned));
+  // A record that grows too long could never be saved again. Each search has its share, and one is left.
+  const auto share = captures::kLongestDocument / (planned.count + 1);
+  Json reply = co_await results(planned);
+  Json found = co_await onWorker([&] { return foundBy(planned.queryID, std::move(reply), share); });
   co_await stopIfCancelled();
 
   SCCRunRecord& record = with_.store.require(planned.runID);

@@ -83,6 +83,17 @@ TEST_F(SccRunExecutionTest, GoesOnWithoutMatchesInTheChosenCourts) {
             "One search had no matches in your selected sources. Other searches continued.");
 }
 
+TEST_F(SccRunExecutionTest, KeepsOfASearchWhatCanBeSaved) {
+  service.searches = 8;
+  for (int i = 0; i < 4; ++i) {
+    browser.results["resultConsolidation"]["matches"].push_back({{"title", std::string(500'000, 'a')}});
+  }
+  const auto id = ask();
+  runUntil([&] { return !store.require(id).runs.empty(); });
+  EXPECT_EQ(store.require(id).runs.at(0)->at("matches").size(), 3U);
+  EXPECT_EQ(warningOf(id, 0), "One search found more than can be saved. Its first judgements were kept.");
+}
+
 TEST_F(SccRunExecutionTest, WaitsForThePersonAtTheSiteAndHoldsUpTheOthers) {
   browser.beforeStep = [](std::string) -> Task<> {
     throw DesktopFailure::manual("Sign in.");
