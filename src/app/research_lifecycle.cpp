@@ -7,7 +7,7 @@
 
 namespace velmor {
 
-ResearchLifecycle::ResearchLifecycle(RunServices& runs, SCCBrowser& browser) {
+ResearchLifecycle::ResearchLifecycle(RunServices& runs, SCCRunBrowser& browser) {
   observers_.push_back(observe<SystemWillSleep>([&runs](const auto&) { runs.suspension.suspend(); }));
   observers_.push_back(observe<NetworkStateChanged>([&runs](const auto& event) {
     if (!event.connected) runs.suspension.suspend();

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "browser/scc_browser.h"
+#include "browser/scc_run_browser.h"
 #include "core/notifications.h"
 #include "runs/run_services.h"
 
@@ -13,7 +13,7 @@ namespace velmor {
 /// stopped when that is closed.
 class ResearchLifecycle {
  public:
-  ResearchLifecycle(RunServices& runs, SCCBrowser& browser);
+  ResearchLifecycle(RunServices& runs, SCCRunBrowser& browser);
 
  private:
   std::vector<Observer> observers_;

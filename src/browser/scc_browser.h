@@ -51,16 +51,13 @@ class SCCBrowser final : public SCCRunBrowser {
   void updateRunStatus(const Json& run, int queued, const OfflineAccount& account) override;
   void cancel(bool reload) override { operations_.cancel(reload); }
   void restartForNextSearch(const OfflineAccount& account) override;
+  void reset() override;
+  void resetIfAccountChanged() override;
+  void connectionSettingsChanged() override;
 
   /// Opens an address of the research site in front of the person. Throws as `show`, and `DesktopFailure`:
   /// `invalidInput` for any other address, `manual` while a run has the browser.
   void open(const std::string& url, const OfflineAccount& account);
-
-  /// Ends whatever holds the browser, and closes every window.
-  void reset();
-  void resetIfAccountChanged();
-  /// The login was saved or removed: nothing goes on with the old one.
-  void connectionSettingsChanged();
 
   /// Forgets the account's login, and all that the site has stored for it. Throws `OfflineError`, and
   /// `NativeAuthFailure::busy` while that goes on already.

@@ -47,6 +47,12 @@ class SCCRunBrowser {
   virtual void cancel(bool reload) = 0;
   /// The same, and opens a fresh tab in place of all others. Throws `OfflineError::accountChanged`.
   virtual void restartForNextSearch(const OfflineAccount& account) = 0;
+
+  /// Ends whatever holds the browser, and closes every window.
+  virtual void reset() = 0;
+  virtual void resetIfAccountChanged() = 0;
+  /// The login was saved or removed: nothing goes on with the old one.
+  virtual void connectionSettingsChanged() = 0;
 };
 
 }  // namespace velmor

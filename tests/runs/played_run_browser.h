@@ -35,14 +35,16 @@ class PlayedRunBrowser : public SCCRunBrowser {
       overlapped = true;
       throw NativeAuthFailure::busy();
     }
-    co_await beforeStep("prepare");
     bound = run.id;
+    const auto ready = co_await outcome(step("prepare", run));
+    if (!ready.succeeded()) releaseRun(*run.id);
+    ready.value();
   }
   void releaseRun(const std::string& id) override {
     if (bound == id) bound.reset();
   }
   Task<Json> searchOverview(Json request, SCCRun run) override {
-    searched.push_back(request.at("id"));
+    if (bound == run.id) searched.push_back(request.at("id"));
     co_await step("search", run);
     co_return overview;
   }
@@ -62,13 +64,23 @@ class PlayedRunBrowser : public SCCRunBrowser {
   }
   void show(const OfflineAccount&, bool activate) override { shown += activate ? 1 : 0; }
   void updateRunStatus(const Json&, int, const OfflineAccount&) override {}
-  void cancel(bool) override { ++cancels; }
-  void restartForNextSearch(const OfflineAccount&) override { ++restarts; }
+  void cancel(bool) override {
+    ++cancels;
+    bound.reset();
+  }
+  void restartForNextSearch(const OfflineAccount&) override {
+    ++restarts;
+    bound.reset();
+  }
+  void reset() override { bound.reset(); }
+  void resetIfAccountChanged() override {}
+  void connectionSettingsChanged() override { bound.reset(); }
 
  private:
   Task<> step(std::string name, SCCRun run) {
     if (bound != run.id) throw DesktopFailure::cancelled();
     co_await beforeStep(std::move(name));
+    if (bound != run.id) throw DesktopFailure::cancelled();
   }
 };
 

@@ -1,0 +1,266 @@
+#include <algorithm>
+#include <map>
+#include <random>
+#include <set>
+
+#include "app/research_world.h"
+#include "core/identifiers.h"
+#include "core/text.h"
+#include "platform/sleep.h"
+#include "research/scc_credential_store.h"
+
+using namespace velmor;
+using namespace velmor::test;
+using namespace std::chrono_literals;
+
+namespace {
+
+/// A question as the page asks it in a conversation.
+Json question(const std::string& id) {
+  const auto turn = newUuid(), place = newUuid();
+  return {{"submission_id", id},
+          {"query", "May he appeal?"},
+          {"mode", "search"},
+          {"quoted_credits", 5},
+          {"workspace_id", place},
+          {"parent",
+           {{"surface", "ask_v2"},
+            {"turnId", turn},
+            {"id", turn},
+            {"kind", "search"},
+            {"contextType", "workspace"},
+            {"workspaceId", place},
+            {"conversationId", newUuid()},
+            {"conversationVersion", 1}}}};
+}
+
+/// A page that comes with a new session knows the runs of the old one.
+Json asPageKnows(Json run) {
+  run.erase("generation");
+  return run;
+}
+
+/// Two questions wait for their turn, and things happen to the first.
+class ResearchInterruptions : public ResearchWorld {
+ protected:
+  // The person
+
+  /// Signs in somebody new, who asks two questions.
+  void begin(const std::string& who) {
+    (void)await(signIn(who));
+    runOn();
+    notify(SystemWillSleep{});
+    runReady();
+    person = who;
+    stopped.clear();
+    isUnsure = false;
+    skipped.clear();
+    first = ask();
+    second = ask();
+    waits = 0;
+    story.clear();
+    notify(SystemDidWake{});
+  }
+  std::string ask() {
+    const auto id = asciiLowerCased(newUuid());
+    questions[id] = question(id);
+    await(runs.runs.start(questions[id], accounts->requireAccount()));
+    clock.turn(1s);
+    return id;
+  }
+  Task<Json> command(std::string what, OfflineAccount account) {
+    Json options = {{"runId", first}};
+    if (what == "cancel") co_return co_await runs.controls.cancel(options, account);
+    if (what == "resume") {
+      options = questions[first];
+      options["resume"] = true;
+      co_return co_await runs.runs.start(options, account);
+    }
+    options["queryId"] = shown[first]["progress"].value("queryId", "none");
+    if (what == "pause") co_return co_await runs.controls.pauseRun(options, account);
+    Json reply = co_await runs.controls.skipSearch(options, account);
+    if (reply.at("skipped") == true) skipped.insert(options["queryId"]);
+    co_return reply;
+  }
+  /// Gives a command, as the page does, and notes what the person may rely on from then on.
+  void say(const std::string& what) {
+    if (activeAccount().empty()) return;
+    spawn([this, what, word = ++words_, account = accounts->requireAccount()]() -> Task<> {
+      const auto done = co_await outcome(command(what, account));
+      try {
+        done.value();
+      } catch (const DesktopFailure&) {
+        co_return;  // It was refused, and the page said so.
+      } catch (...) {
+        isUnsure = true;
+        co_return;
+      }
+      if (word < heard_ || what == "skip") co_return;
+      heard_ = word;
+      const bool goesOn = what == "resume" || status(first) == "completed";
+      stopped = goesOn ? "" : what == "cancel" ? "cancelled" : "paused";
+      if (what == "cancel") skipped.clear();
+    });
+  }
+  /// All is well again, and the person does what only they can do.
+  void recover() {
+    diskIsFull = serviceIsSilent = siteWantsPerson = false;
+    network.set(true);
+    if (activeAccount().empty()) {
+      signIn(person);
+    } else {
+      spawn([this, account = accounts->requireAccount()]() -> Task<> {
+        co_await runs.resumeWaitingRuns(account);
+        for (const auto& id : {first, second}) {
+          if (shown[id].value("/error/code"_json_pointer, "") != "storage_failed") continue;
+          Json options = questions[id];
+          options["resume"] = true;
+          co_await outcome(runs.runs.start(options, account));
+        }
+      });
+    }
+    notify(SystemDidWake{});
+  }
+
+  void recoverFully() {
+    for (int i = 0; i < 3; ++i) {
+      recover();
+      live();
+      clock.turn(10min);
+      live();
+    }
+  }
+
+  void happen(const std::string& what) override { happenings.at(what)(); }
+  void searchBegins(const std::string& query) override {
+    const auto id = query.substr(0, 36);
+    if (id == first && !isUnsure) EXPECT_EQ(stopped, "") << "but searches again";
+    EXPECT_GT(std::stoul(query.substr(37)), saved[id]) << "was searched and saved before";
+    EXPECT_FALSE(skipped.contains(query));
+  }
+  void pageHears(const Json& run) override {
+    const auto id = run.at("id").get<std::string>();
+    shown[id] = asPageKnows(run);
+    saved[id] = std::max(saved[id], run.at("progress").at("completedQueries").get<std::size_t>());
+  }
+
+  std::string status(const std::string& id) { return runs.store.require(id).status(); }
+
+  /// What page, vault and service know of a run at rest.
+  void expectEnd(const std::string& id, const std::string& wanted) {
+    const auto account = accounts->requireAccount();
+    const auto listed = [&] {
+      return asPageKnows(await(runs.runs.getRun({{"runId", id}}, account)).at("run"));
+    };
+    const Json run = listed();
+    EXPECT_EQ(run.at("status"), wanted);
+    EXPECT_EQ(run, shown[id]);
+    runs.store.reset();
+    EXPECT_EQ(run, listed());
+
+    const auto& record = runs.store.require(id);
+    std::vector<std::string> found;
+    for (std::size_t i = 0; i < record.runs.size(); ++i) {
+      const Json& result = *record.runs[i];
+      const auto query = id + "q" + std::to_string(i + 1);
+      EXPECT_EQ(result.at("queryId"), query);
+      if (!result.contains("skipped")) found.push_back(query);
+    }
+    for (const auto& query : skipped) EXPECT_FALSE(std::ranges::count(found, query));
+    EXPECT_FALSE(record.owesService());
+    EXPECT_EQ(run.at("syncStatus"), "synced");
+
+    const auto& believed = known[id].state;
+    if (wanted == "completed") {
+      EXPECT_EQ(record.runs.size(), kSearches);
+      EXPECT_EQ(believed, "complete");
+    }
+    if (wanted == "cancelled") {
+      EXPECT_TRUE(believed == "partial" || believed.starts_with("failed") ||
+                  (believed == "unknown" && record.queries().empty()))
+          << believed;
+    }
+    if (wanted == "paused")
+      EXPECT_TRUE(believed != "complete" && !believed.starts_with("failed")) << believed;
+    if (wanted == "completed" || believed == "partial") {
+      const Json findings = await(captures.readCapture({.kind = "automationCapture", .id = id}, account));
+      EXPECT_EQ(findings.at("sources").size(), found.size());
+      EXPECT_EQ(run.at("sourceCount"), found.size());
+      EXPECT_EQ(reports[id].at("source_count"), found.size());
+      EXPECT_EQ(reports[id].at("completed_queries"), record.runs.size());
+    }
+    EXPECT_FALSE(browser.bound);
+    EXPECT_FALSE(browser.overlapped);
+  }
+
+  const std::map<std::string, std::function<void()>> happenings = {
+      {"cancel", [this] { say("cancel"); }},
+      {"pause", [this] { say("pause"); }},
+      {"skip", [this] { say("skip"); }},
+      {"resume", [this] { say("resume"); }},
+      {"sleep", [] { notify(SystemWillSleep{}); }},
+      {"no network", [this] { network.set(false); }},
+      {"sign-out",
+       [this] {
+         if (!activeAccount().empty()) signOut();
+       }},
+      {"full disk", [this] { diskIsFull = true; }},
+      {"silent service", [this] { serviceIsSilent = true; }},
+      {"site wants the person", [this] { siteWantsPerson = true; }},
+      {"new login", [] { notify(SCCCredentialsChanged{}); }},
+      {"time passes", [this] { clock.turn(2min); }},
+      {"all is well", [this] { recover(); }},
+  };
+
+  std::string person, first, second;
+  std::map<std::string, Json> questions;
+  /// What the person made of the first question, if they were told that it is done.
+  std::string stopped;
+  std::set<std::string> skipped;
+  /// They were told that it could not be saved, so either is right.
+  bool isUnsure = false;
+  int words_ = 0, heard_ = 0;
+  /// The runs as the page heard of them last, and how many of their searches had been saved.
+  std::map<std::string, Json> shown;
+  std::map<std::string, std::size_t> saved;
+};
+
+int number(const char* name, int otherwise) {
+  const char* asked = std::getenv(name);
+  return asked ? std::atoi(asked) : otherwise;
+}
+
+}  // namespace
+
+/// Each round takes the next wait of a run for the first interruption, and any later one for the second. For
+/// thousands of them, past the time limit of ctest, or to repeat one that failed:
+/// VELMOR_INTERRUPTIONS=2000 VELMOR_SEED=1 build/test/tests/app-tests
+/// --gtest_filter='ResearchInterruptions.*'
+TEST_F(ResearchInterruptions, LeavePageRecordAndServiceAgreed) {
+  const int rounds = number("VELMOR_INTERRUPTIONS", 8);
+  const int seed = number("VELMOR_SEED", static_cast<int>(std::time(nullptr) % 1'000'000'000));
+  begin("reader");
+  live();
+  expectEnd(first, "completed");
+  expectEnd(second, "completed");
+  const int longest = waits / 2;  // Of one run.
+
+  for (int round = seed; round < seed + rounds; ++round) {
+    std::mt19937 random(round);
+    const auto any = [&] { return std::next(happenings.begin(), random() % happenings.size())->first; };
+    const int wait = round % longest + 1;
+    begin("reader-" + std::to_string(round));
+    plan = {{wait, any()}, {wait + static_cast<int>(random() % longest), any()}};
+    live();
+    recoverFully();
+    if (isUnsure && (status(first) == "cancelled" || status(first) == "paused")) stopped = status(first);
+    EXPECT_NO_THROW(expectEnd(first, stopped.empty() ? "completed" : stopped));
+    EXPECT_NO_THROW(expectEnd(second, "completed"));
+    if (!stopped.empty()) {
+      say("resume");
+      live();
+      EXPECT_NO_THROW(expectEnd(first, "completed"));
+    }
+    ASSERT_FALSE(HasFailure()) << "VELMOR_SEED=" << round << story;
+  }
+}
