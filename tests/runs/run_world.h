@@ -82,7 +82,12 @@ class PlayedRunService : public SCCRunClient {
 /// Everything that runs research, over a vault on disk, for Ada.
 class RunWorld {
  public:
-  RunWorld() { enter(); }
+  /// `lasting` is a folder that another world had or will have.
+  explicit RunWorld(const std::filesystem::path& lasting = {})
+      : place(lasting.empty() ? folder.path() : lasting) {
+    keys.items["key." + sha256Hex("ada")] = Bytes(32, 7);
+    enter();
+  }
   ~RunWorld() {
     suspension.suspendAndReset();
     accounts.deactivate();
@@ -139,14 +144,15 @@ class RunWorld {
  public:
   FakeClock clock;
   TemporaryFolder folder;
+  std::filesystem::path place;
   HookedFiles disk;
   FakeKeyStore keys;
   MobileAccountCoordinator accounts{keys};
   NativeAuthSessionFence fence;
   NetworkState network;
-  std::filesystem::path transit = emptyTransitFolder(folder.path() / "transit");
+  std::filesystem::path transit = emptyTransitFolder(place / "transit");
   Isolated<OfflineVault> vault{
-      std::make_unique<OfflineVault>(folder.path() / "vault", accounts, Clock::system(), disk)};
+      std::make_unique<OfflineVault>(place / "vault", accounts, Clock::system(), disk)};
   SCCCaptureStore captures{{.vault = vault, .accounts = accounts, .transitFolder = transit, .files = disk}};
 
   PlayedRunBrowser browser;
