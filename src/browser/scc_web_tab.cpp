@@ -16,6 +16,7 @@ namespace velmor {
 namespace {
 
 constexpr std::chrono::seconds kLongestStandstill{60};
+constexpr std::chrono::seconds kLongestFarewell{15};
 constexpr std::chrono::minutes kBetweenRevivals{1};
 constexpr std::size_t kLongestMessage = 1000;
 
@@ -61,6 +62,14 @@ SCCTabs::Tab tabWith(WebKitWebView* view, const SCCTabs& tabs) {
   };
   const auto found = std::ranges::find_if(tabs.all(), shows);
   return found == tabs.all().end() ? nullptr : *found;
+}
+
+/// Nothing takes the place of a page that keeps its process busy, until that process ends.
+Running<> endProcessOf(Ref<WebKitWebView> view, Clock& clock) {
+  return spawn([view = std::move(view), &clock]() -> Task<> {
+    co_await clock.sleep(kLongestFarewell);
+    webkit_web_view_terminate_web_process(view.get());
+  });
 }
 
 /// Lets the page go on; what nobody agreed to is refused.
@@ -116,10 +125,7 @@ bool SCCWebTab::isLoading() const { return !closed_ && !givenUp_ && webkit_web_v
 std::string SCCWebTab::title() const { return closed_ ? "" : textOf(webkit_web_view_get_title(view_.get())); }
 
 void SCCWebTab::load(const std::string& url) {
-  if (closed_) return;
-  dialog_.cancel();
-  webkit_web_view_load_uri(view_.get(), url.c_str());
-  loadBegins();
+  show([url](WebKitWebView* view) { webkit_web_view_load_uri(view, url.c_str()); });
 }
 
 Task<Json> SCCWebTab::call(Json message) {
@@ -130,21 +136,16 @@ Task<Json> SCCWebTab::call(Json message) {
 void SCCWebTab::stop() {
   if (closed_) return;
   dialog_.cancel();
+  pageLeaves();
   webkit_web_view_stop_loading(view_.get());
   givenUp_ = true;
 }
 
-void SCCWebTab::reload() {
-  if (closed_) return;
-  dialog_.cancel();
-  webkit_web_view_reload(view_.get());
-  loadBegins();
-}
+void SCCWebTab::reload() { show(&webkit_web_view_reload); }
 
 void SCCWebTab::go(bool back) {
-  if (closed_) return;
-  dialog_.cancel();
-  (back ? webkit_web_view_go_back : webkit_web_view_go_forward)(view_.get());
+  const auto can = back ? webkit_web_view_can_go_back : webkit_web_view_can_go_forward;
+  if (!closed_ && can(view_.get())) show(back ? &webkit_web_view_go_back : &webkit_web_view_go_forward);
 }
 
 void SCCWebTab::close() {
@@ -153,10 +154,14 @@ void SCCWebTab::close() {
   standstill_.cancel();
   revival_.cancel();
   dialog_.cancel();
+  farewell_.cancel();
   scripts_.pageHasGone();
   // A page with a pending call would keep itself and its view alive. Ending its process would take along the
   // tab from which it was opened.
   webkit_web_view_load_uri(view_.get(), "about:blank");
+  connect<void(WebKitWebView*, WebKitLoadEvent)>(
+      view_.get(), "load-changed",
+      [farewell = endProcessOf(view_, Clock::system())](auto&&...) mutable { farewell.cancel(); });
 }
 
 void SCCWebTab::connectSignals() {
@@ -204,7 +209,8 @@ void SCCWebTab::connectLoading() {
                                                      [this](auto&&...) { processDied(); });
 }
 
-gboolean SCCWebTab::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) const {
+gboolean SCCWebTab::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) {
+  pageLeaves();
   const auto& host = configuration_->host;
   auto verdict = SCCSitePolicy::Verdict::refuse;
   std::string url;
@@ -267,6 +273,23 @@ gboolean SCCWebTab::ask(WebKitScriptDialog* dialog) {
   return TRUE;
 }
 
+void SCCWebTab::show(const Load& load) {
+  if (closed_) return;
+  dialog_.cancel();
+  const bool hasPage = webkit_web_view_get_uri(view_.get());
+  load(view_.get());
+  if (hasPage) {
+    next_ = load;
+    farewell_ = endProcessOf(view_, clock_);
+  }
+  loadBegins();
+}
+
+void SCCWebTab::pageLeaves() {
+  next_ = nullptr;
+  farewell_.cancel();
+}
+
 void SCCWebTab::loadBegins() {
   givenUp_ = failed_ = false;
   lastProgress_ = clock_.now();
@@ -288,9 +311,9 @@ void SCCWebTab::processDied() {
   scripts_.pageHasGone();
   const auto now = clock_.now();
   const auto last = std::exchange(lastDeath_, now);
-  if (last && now - *last < kBetweenRevivals) return;
-  revival_ = spawn([this]() -> Task<> {
-    reload();
+  if (!next_ && last && now - *last < kBetweenRevivals) return;
+  revival_ = spawn([this, next = std::exchange(next_, nullptr)]() -> Task<> {
+    show(next ? next : &webkit_web_view_reload);
     co_return;
   });
 }

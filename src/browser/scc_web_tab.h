@@ -74,9 +74,13 @@ class SCCWebTab final : public SCCTab, public std::enable_shared_from_this<SCCWe
   void on(gpointer object, const char* signal, std::function<Signature> handler) {
     connections_.push_back(connectWhile<Signature>(object, signal, std::move(handler)));
   }
-  gboolean decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) const;
+  gboolean decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type);
   GtkWidget* openWindow(const std::string& url);
   gboolean ask(WebKitScriptDialog* dialog);
+  using Load = std::function<void(WebKitWebView*)>;
+  /// In place of the page that is there, also of one that does not let itself be left.
+  void show(const Load& load);
+  void pageLeaves();
   void loadBegins();
   Task<> endStandstill();
   void processDied();
@@ -90,6 +94,9 @@ class SCCWebTab final : public SCCTab, public std::enable_shared_from_this<SCCWe
 
   /// The library's own word is not enough: after `stop` it may say for ever that it is loading.
   bool givenUp_ = false;
+  /// What the page that is there has not made way for.
+  Load next_;
+  Held<> farewell_;
   bool failed_ = false;
   Clock::Instant lastProgress_;
   Held<> standstill_;

@@ -132,6 +132,19 @@ TEST_F(WebTab, ComesBackOnceWhenItsProcessDies) {
   EXPECT_EQ(call(), (Json{{"at", "/"}}));
 }
 
+TEST_F(WebTab, LeavesAPageThatKeepsItsProcessBusy) {
+  open("/");
+  const auto waits = begin({{"wait", true}});
+  inPage(tab->widget(), "setTimeout(() => { for (;;); }, 300)");
+  await(Clock::system().sleep(700ms));
+  tab->load(onSite("/next"));
+  runReady();
+  clock.turn(16s);
+  EXPECT_THROW(await(waits), DesktopFailure);
+  runUntil([&] { return isAt(tab, "/next") && !tab->isLoading(); });
+  EXPECT_EQ(call(), (Json{{"at", "/next"}}));
+}
+
 TEST_F(WebTab, EndsALoadThatStandsStill) {
   open("/");
   const auto askFor = [&](const char* path) {
