@@ -220,8 +220,10 @@ gboolean SCCWebTab::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionT
   } else if (host.mayBrowse()) {
     auto* action =
         webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision));
+    // A script can click too, and would fill the person's browser with windows.
     const bool clicked =
-        webkit_navigation_action_get_navigation_type(action) == WEBKIT_NAVIGATION_TYPE_LINK_CLICKED;
+        webkit_navigation_action_get_navigation_type(action) == WEBKIT_NAVIGATION_TYPE_LINK_CLICKED &&
+        webkit_navigation_action_is_user_gesture(action);
     url = textOf(webkit_uri_request_get_uri(webkit_navigation_action_get_request(action)));
     verdict = SCCSitePolicy::navigation(url, clicked, host.state.awaitsPDF());
   }

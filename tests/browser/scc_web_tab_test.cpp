@@ -169,7 +169,8 @@ TEST_F(WebTab, EndsALoadThatStandsStill) {
 TEST_F(WebTab, StaysOnTheSiteAndOpensItsWindowsAsTabs) {
   state.tabs.add(tab);
   web.pages[onSite("/")].body = R"(
-    <a href="https://other.test/">out</a><iframe src="https://other.test/frame"></iframe>)";
+    <a href="https://other.test/">out</a><iframe src="https://other.test/frame"></iframe>
+    <script>document.querySelector('a').click()</script>)";
   open("/");
   const auto click = [&] { inPage(tab->widget(), "document.querySelector('a').click()"); };
   click();
