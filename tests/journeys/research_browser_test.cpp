@@ -107,17 +107,25 @@ TEST_F(ResearchBrowser, SearchesWithTheSavedLogin) {
                                         services().accounts.requireAccount()));
   click("SCC Online");
   siteSays("Password");
-  type("Search SCC or enter a citation", "rent arrears");
-  press("Search");
-  sees("Searching SCC…");
-  sees("Saved results for offline reading");
-  press("Options & filters");
-  sees("Court and source filters");
-  savePicture(SheetOver(Ref<GtkWindow>::keep(window())).sheet(), "research-options");
-  press("Save options");
   type("Search SCC or enter a citation", "(2002) 44 SCC 4");
   press("Find citation");
   sees("Looking up the SCC citation…");
   sees("Saved results for offline reading");
   siteSays("Headnotes");
+  type("Search SCC or enter a citation", "rent arrears");
+  press("Search");
+  sees("Searching SCC…");
+  sees("Saved results for offline reading");
+
+  const auto flipFilter = [this] {
+    press("Options & filters");
+    flip("High Courts 121");
+    savePicture(SheetOver(Ref<GtkWindow>::keep(window())).sheet(), "research-options");
+    press("Apply filters to current results");
+  };
+  flipFilter();
+  siteSays("121 results");
+  sees("Filtered results saved for offline reading");
+  flipFilter();
+  siteSays("200 results");
 }

@@ -186,7 +186,10 @@ TEST_F(ResearchScript, FiltersSortsAndLoadsResultsThatArriveLate) {
   EXPECT_EQ(facets[1], (Json{{"path", {"Courts", "High Court of Delhi"}}, {"countText", "60"}}));
   EXPECT_EQ(facets[2]["path"], (Json{"Foreign courts", "Supreme Court of India"}));
 
-  EXPECT_EQ(ask("SCC_APPLY_FACETS", kDelhi), Json::object());
+  const Json foreign = {{"facetPaths", Json::array({facets[2]["path"]})}};
+  EXPECT_EQ(ask("SCC_APPLY_FACETS", foreign), Json::object());
+  EXPECT_EQ(ask("SCC_APPLY_FACETS", kDelhi), Json::object()) << "In place of the other.";
+  EXPECT_EQ(inSite("return String(document.querySelectorAll('#filters :checked').length)"), "1");
   EXPECT_EQ(ask("SCC_APPLY_SORT", {{"sortOrder", "chronologicalLatest"}}), Json::object());
   EXPECT_EQ(listed().front(), "VD-1027");
   EXPECT_EQ(ask("SCC_LOAD_MORE_RESULTS", {{"maxResults", 500}}), Json::object());

@@ -142,6 +142,7 @@
 
   // Outlives a second run of this script in the same page.
   const memory = typeof window.__velmorSCC === "function" ? window.__velmorSCC.memory : {
+    facetPaths: [],
     leftAt: -Infinity,
     progress: { stage: "reading", totalSources: 0, currentSource: 0, completedSources: 0 },
   };
@@ -825,23 +826,24 @@
     name.toLowerCase().match(/[\p{L}\p{N}]+/gu)?.filter((word) => !["of", "the", "at"].includes(word)).sort().join(" "))
     .join("\n");
 
+  /** The results keep the filters of the last time: those are turned off again, and never a person's own. */
   async function applyFacets({ facetPaths }) {
     const missing = [];
-    let offered = await awaitFacets();
-    if (!offered.length) return {};
+    if (!(await awaitFacets()).length) return {};
     const apply = () => controlNamed(wording.apply);
-    for (const path of facetPaths) {
-      const find = () => facets().find((facet) => pathKey(facet.path) === pathKey(path))?.box;
-      const box = find();
-      if (!box) {
+    const turns = [...memory.facetPaths.map((path) => [path, false]), ...facetPaths.map((path) => [path, true])];
+    memory.facetPaths = facetPaths;
+    for (const [path, on] of turns) {
+      const box = facets().find((facet) => pathKey(facet.path) === pathKey(path))?.box;
+      if (!box && on) {
         missing.push(`SCC does not offer the filter ${path.join(" › ")}.`);
-      } else if (!isOn(box)) {
-        if (apply()) turn(box);
-        else await renew(() => turn(box));
+      } else if (box && isOn(box) !== on) {
+        if (apply()) turn(box, on);
+        else await renew(() => turn(box, on));
       }
     }
     const button = apply();
-    if (button && missing.length < facetPaths.length) await renew(() => button.click());
+    if (button && missing.length < turns.length) await renew(() => button.click());
     return remarks(missing);
   }
 
