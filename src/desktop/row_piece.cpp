@@ -42,6 +42,8 @@ class Caption {
       : text_(GTK_LABEL(widgetWithRole(GTK_TYPE_LABEL, role))) {
     gtk_label_set_wrap(text_, TRUE);
     gtk_label_set_wrap_mode(text_, PANGO_WRAP_WORD_CHAR);
+    // Beside something taller the text would otherwise take as many lines as that has room for.
+    gtk_label_set_natural_wrap_mode(text_, GTK_NATURAL_WRAP_NONE);
     gtk_label_set_xalign(text_, 0);
     leaveOutHyphens();
     gtk_widget_set_hexpand(GTK_WIDGET(text_), TRUE);
