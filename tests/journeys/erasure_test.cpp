@@ -48,7 +48,8 @@ class Erasure : public Journey {
   }
   bool hasFolder() const { return std::filesystem::exists(vault / sha256Hex(ada)); }
   bool hasPageData() const { return !std::filesystem::is_empty(data.path() / "program" / "profiles"); }
-  /// The key of the saved documents, or what proves to the identity provider that this is Ada's computer.
+  /// The key of the saved documents, the login of the research site, or what proves to the identity provider
+  /// that this is Ada's computer.
   bool hasKey() const {
     return std::ranges::any_of(keyring.secrets(), [this](const auto& item) {
       return item.first.find(sha256Hex(ada)) != std::string::npos;
@@ -133,9 +134,11 @@ TEST_F(Erasure, IsNoticedWhenTheNetworkReturnsWhoeverIsSignedIn) {
   reads("Nora New");
 }
 
-TEST_F(Erasure, TakesAllButTheKeyWhileTheKeyringRefuses) {
+TEST_F(Erasure, TakesAllButTheSecretsWhileTheKeyringRefuses) {
   start();
   reads("Signed in");
+  await(services().research.logins.save({"ada.lovelace", "Research-Pass-1"},
+                                        services().accounts.requireAccount()));
   keyring.lock();
   keyring.personDismisses();
   askForProfile();
