@@ -30,8 +30,11 @@ DesktopCommands::DesktopCommands(Collaborators with) : with_(std::move(with)) {
   observers_.push_back(observe<MobileAccountChanged>(renews));
   observers_.push_back(observe<ShownPageChanged>(renews));
   observers_.push_back(observe<NetworkStateChanged>(renews));
-  activeWindow_ = connectWhile<void(GObject*, GParamSpec*)>(with_.application.get(), "notify::active-window",
-                                                            [this](auto*, auto*) { renew(); });
+  const auto renewsToo = [this](auto*, auto*) { renew(); };
+  activeWindow_ =
+      connectWhile<void(GObject*, GParamSpec*)>(with_.application.get(), "notify::active-window", renewsToo);
+  fullScreen_ =
+      connectWhile<void(GObject*, GParamSpec*)>(with_.mainWindow.get(), "notify::fullscreened", renewsToo);
   renew();
 }
 
@@ -52,13 +55,22 @@ std::vector<DesktopCommands::Command> DesktopCommands::commands() {
   const auto canMove = [this](bool back) {
     return [this, back] { return isInMainWindow() && with_.root.canNavigate(back); };
   };
+  const auto canFill = [this](bool screen) {
+    return [this, screen] {
+      return isInMainWindow() && (gtk_window_is_fullscreen(with_.mainWindow.get()) == FALSE) == screen;
+    };
+  };
   return {
       {"about", {}, [this] { showAbout(); }},
       {"settings", {"<Control>comma"}, [this] { with_.settings.show(); }},
       {"account", {}, opens("/account"), servesAccount},
       {"billing", {}, opens("/subscriptions"), servesAccount},
       {"downloads", {}, opens("/downloads"), servesAccount},
-      {"fullScreen", {"F11"}, [this] { toggleFullScreen(); }, [this] { return isInMainWindow(); }},
+      {"fullScreen", {"F11"}, [this] { gtk_window_fullscreen(with_.mainWindow.get()); }, canFill(true)},
+      {"exitFullScreen",
+       {"F11"},
+       [this] { gtk_window_unfullscreen(with_.mainWindow.get()); },
+       canFill(false)},
       {"goBack", {"<Control>bracketleft", "<Alt>Left"}, moves(true), canMove(true)},
       {"goForward", {"<Control>bracketright", "<Alt>Right"}, moves(false), canMove(false)},
       {"computerUseTasks",
@@ -93,11 +105,6 @@ void DesktopCommands::renew() {
 /// Not whether the window is active, which ends with every menu that opens.
 bool DesktopCommands::isInMainWindow() const {
   return gtk_application_get_active_window(with_.application.get()) == with_.mainWindow.get();
-}
-
-void DesktopCommands::toggleFullScreen() {
-  auto* window = with_.mainWindow.get();
-  gtk_window_is_fullscreen(window) ? gtk_window_unfullscreen(window) : gtk_window_fullscreen(window);
 }
 
 void DesktopCommands::showAbout() {

@@ -44,13 +44,12 @@ class DesktopCommands {
   void renew();
 
   bool isInMainWindow() const;
-  void toggleFullScreen();
   void showAbout();
 
   const Collaborators with_;
   std::vector<std::pair<Ref<GSimpleAction>, std::function<bool()>>> actions_;
   std::vector<Observer> observers_;
-  std::unique_ptr<Connection> activeWindow_;
+  std::unique_ptr<Connection> activeWindow_, fullScreen_;
 };
 
 }  // namespace velmor

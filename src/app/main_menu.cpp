@@ -10,8 +10,8 @@ struct Item {
   const char* action;
   /// Shown beside the item, for a key that belongs to whatever has the focus. The others' keys are known.
   const char* key = nullptr;
-  /// Missing in an edition that has no such action.
-  bool isOptional = false;
+  /// The state of its action in which the item is not there at all.
+  const char* hiddenWhen = nullptr;
 };
 /// The items between two lines.
 using Part = std::initializer_list<Item>;
@@ -23,7 +23,7 @@ void add(GMenu* bar, const char* title, std::initializer_list<Part> parts) {
     for (const Item& each : part) {
       const auto item = Ref<GMenuItem>::adopt(g_menu_item_new(each.title, each.action));
       if (each.key) g_menu_item_set_attribute(item.get(), "accel", "s", each.key);
-      if (each.isOptional) g_menu_item_set_attribute(item.get(), "hidden-when", "s", "action-missing");
+      if (each.hiddenWhen) g_menu_item_set_attribute(item.get(), "hidden-when", "s", each.hiddenWhen);
       g_menu_append_item(section.get(), item.get());
     }
     g_menu_append_section(menu.get(), nullptr, G_MENU_MODEL(section.get()));
@@ -40,7 +40,7 @@ Ref<GMenuModel> mainMenu() {
        {{"Settings…", "app.settings"},
         {"Account…", "app.account"},
         {"Usage & billing…", "app.billing"},
-        {"Check for Updates…", "app.updates", nullptr, true}},
+        {"Check for Updates…", "app.updates", nullptr, "action-missing"}},
        {{"Quit Velmor.Law", "app.quit"}}});
   add(bar.get(), "File", {{{"Close Window", "window.close"}}});
   add(bar.get(), "Edit",
@@ -49,7 +49,10 @@ Ref<GMenuModel> mainMenu() {
         {"Copy", "edit.Copy", "<Control>c"},
         {"Paste", "edit.Paste", "<Control>v"},
         {"Select All", "edit.SelectAll", "<Control>a"}}});
-  add(bar.get(), "View", {{{"Saved Offline", "app.downloads"}}, {{"Enter Full Screen", "app.fullScreen"}}});
+  add(bar.get(), "View",
+      {{{"Saved Offline", "app.downloads"}},
+       {{"Enter Full Screen", "app.fullScreen", nullptr, "action-disabled"},
+        {"Exit Full Screen", "app.exitFullScreen", nullptr, "action-disabled"}}});
   add(bar.get(), "Go", {{{"Back", "app.goBack"}, {"Forward", "app.goForward"}}});
   add(bar.get(), "Computer Use",
       {{{"Tasks and Activity…", "app.computerUseTasks"}, {"Connections…", "app.connection"}},
