@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "desktop/bring_to_front.h"
+#include "desktop/undo_keys.h"
 
 namespace velmor {
 namespace {
@@ -18,6 +19,7 @@ MainWindow::MainWindow(GtkApplication* application, GtkWidget* content)
     : window_(Ref<GtkWidget>::keep(adw_application_window_new(application))) {
   gtk_window_set_title(window(), "Velmor.Law");
   gtk_window_set_hide_on_close(window(), TRUE);
+  addUndoKeys(window());
 
   GtkWidget* column = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0);
   gtk_box_append(GTK_BOX(column), GTK_WIDGET(header_));

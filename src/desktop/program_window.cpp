@@ -1,5 +1,7 @@
 #include "desktop/program_window.h"
 
+#include "desktop/undo_keys.h"
+
 namespace velmor {
 
 GtkWidget* programWindow(const char* title, std::initializer_list<GtkWidget*> parts) {
@@ -13,6 +15,7 @@ GtkWidget* programWindow(const char* title, std::initializer_list<GtkWidget*> pa
   if (auto* application = g_application_get_default()) {
     gtk_window_set_application(GTK_WINDOW(window), GTK_APPLICATION(application));
   }
+  addUndoKeys(GTK_WINDOW(window));
   return window;
 }
 
