@@ -25,6 +25,7 @@ GtkWidget* newWindow(GtkWidget* sections, GtkWidget* page) {
 
   GtkWidget* window = programWindow("Settings", {columns});
   gtk_window_set_resizable(GTK_WINDOW(window), FALSE);
+  keepFromMinimizing(window);
   gtk_window_set_hide_on_close(GTK_WINDOW(window), TRUE);
   return window;
 }
