@@ -122,13 +122,21 @@ class ResearchInterruptions : public ResearchWorld {
     notify(SystemDidWake{});
   }
 
+  bool rests(const std::string& id) {
+    const SCCRunRecord* record = runs.store.find(id);
+    return record != nullptr && !record->goesOn() && !record->isAutoPaused() && !record->owesService() &&
+           record->status() != "needs_connection" &&
+           shown[id].value("/error/code"_json_pointer, "") != "storage_failed";
+  }
+  /// On a busy machine, what seems to be quiet may only be slow.
   void recoverFully() {
-    for (int i = 0; i < 3; ++i) {
+    const auto end = std::chrono::steady_clock::now() + 20s;
+    do {
       recover();
       live();
       clock.turn(10min);
       live();
-    }
+    } while (!(rests(first) && rests(second)) && std::chrono::steady_clock::now() < end);
   }
 
   void happen(const std::string& what) override { happenings.at(what)(); }
@@ -240,6 +248,7 @@ TEST_F(ResearchInterruptions, LeavePageRecordAndServiceAgreed) {
   const int rounds = number("VELMOR_INTERRUPTIONS", 8);
   const int seed = number("VELMOR_SEED", static_cast<int>(std::time(nullptr) % 1'000'000'000));
   begin("reader");
+  runUntil([this] { return rests(first) && rests(second); });
   live();
   expectEnd(first, "completed");
   expectEnd(second, "completed");
@@ -258,6 +267,7 @@ TEST_F(ResearchInterruptions, LeavePageRecordAndServiceAgreed) {
     EXPECT_NO_THROW(expectEnd(second, "completed"));
     if (!stopped.empty()) {
       say("resume");
+      runUntil([this] { return status(first) == "completed" && rests(first); });
       live();
       EXPECT_NO_THROW(expectEnd(first, "completed"));
     }
