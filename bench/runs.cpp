@@ -1,5 +1,8 @@
 #include <adwaita.h>
 
+#include <algorithm>
+#include <iterator>
+
 #include "bench/background_program.h"
 #include "bench/measure.h"
 #include "core/identifiers.h"
@@ -34,23 +37,44 @@ class Bench {
     if (plan_.at("queries").size() != 8) throw std::runtime_error("not eight searches");
   }
 
-  /// What the same searches ask of the research browser.
-  void browse() { await(browseAll({account_, newUuid()}), kPatience); }
+  /// What the same searches ask of the research browser. Gives what they found.
+  std::vector<Json> browse() { return await(browseFrom(0, false), kPatience); }
+
+  /// The same with a search skipped on the way, as a person does who may have closed the window.
+  std::vector<Json> browseWithASkip(bool closesWindow) {
+    auto found = await(browseFrom(4, closesWindow), kPatience);
+    services_.browser.restartForNextSearch(account_);
+    std::ranges::move(await(browseFrom(0, closesWindow), kPatience), std::back_inserter(found));
+    return found;
+  }
 
  private:
-  Task<> browseAll(SCCRun run) {
+  static void closeWindows() {
+    GListModel* const windows = gtk_window_get_toplevels();
+    for (guint i = 0; i < g_list_model_get_n_items(windows); ++i) {
+      gtk_window_close(
+          Ref<GtkWindow>::adopt(static_cast<GtkWindow*>(g_list_model_get_item(windows, i))).get());
+    }
+  }
+
+  Task<std::vector<Json>> browseFrom(std::size_t first, bool closesWindow) {
     auto& browser = services_.browser;
+    const SCCRun run{account_, newUuid()};
+    std::vector<Json> found;
     co_await browser.prepareRun(run);
-    for (const Json& query : plan_.at("queries")) {
+    if (closesWindow) closeWindows();
+    for (std::size_t i = first; i < plan_.at("queries").size(); ++i) {
       Json request = plan_.at("shared");
-      request.update(query);
+      request.update(plan_["queries"][i]);
       request["autonomous"] = true;
       request["positiveTerms"] = plan_.at("relevance").at("groups").at(0).at("terms");
       co_await browser.searchOverview(request, run);
       co_await browser.readFacets(run);
-      co_await browser.extractResults(request, run, [](Json) -> Task<> { co_return; });
+      found.push_back(co_await browser.extractResults(request, run, [](Json) -> Task<> { co_return; }));
+      found.back().erase("capturedAt");
     }
     browser.releaseRun(*run.id);
+    co_return found;
   }
 
   Sandbox sandbox_;
@@ -70,4 +94,9 @@ int main() {
   bench::compare(
       "A run of eight searches, against the browser's part of it", 5, [&] { bench.research(); },
       [&] { bench.browse(); }, 1.2);
+
+  if (bench.browseWithASkip(true) != bench.browseWithASkip(false)) throw std::runtime_error("other findings");
+  bench::compare(
+      "Searches with the browser's window closed, against the same with it open", 3,
+      [&] { bench.browseWithASkip(true); }, [&] { bench.browseWithASkip(false); }, 1.2);
 }
