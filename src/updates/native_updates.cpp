@@ -129,7 +129,9 @@ Json NativeUpdates::status() const {
   const auto& state = delivery_->ledger.state();
   if (state.staged) status["stagedRelease"] = *state.staged;
   if (state.pending) status["launchNonce"] = state.pending->nonce;
-  if (state.lastFailure) status["reason"] = *state.lastFailure;
+  // What an earlier check met is no news of the release that is on its way.
+  const bool isFetching = stateName_ == "downloading" || stateName_ == "verifying";
+  if (state.lastFailure && !isFetching) status["reason"] = *state.lastFailure;
   return status;
 }
 

@@ -112,6 +112,18 @@ TEST_F(Delivery, GoesOnWhereADownloadStopped) {
   EXPECT_LE(rangesSent(), pieces + 1);  // The one that was on its way.
 }
 
+TEST_F(Delivery, TellsOfTheDownloadAndNotOfAnEarlierFailure) {
+  release("late");
+  sandbox.ask("POST", "/failures", {{"at", kStore}, {"drop", true}, {"times", 1}});
+  EXPECT_EQ(process->check().at("reason"), "transient");
+  std::vector<std::string> told;
+  const auto observer = observe<UpdateStatusChanged>([&](const UpdateStatusChanged& change) {
+    told.push_back(change.status.at("state").get<std::string>() + change.status.value("reason", ""));
+  });
+  process->check();
+  EXPECT_EQ(told, (std::vector<std::string>{"downloading", "verifying", "staged"}));
+}
+
 TEST_F(Delivery, TakesBackAPageThatNeverConfirms) {
   const auto good = prove("good");
   const auto blank = release("blank");
