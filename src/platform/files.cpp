@@ -21,6 +21,10 @@ namespace fs = std::filesystem;
 
 }  // namespace
 
+bool isDiskFull(const std::system_error& failure) {
+  return failure.code().value() == ENOSPC || failure.code().value() == EDQUOT;
+}
+
 Files& Files::system() {
   static Files files;
   return files;

@@ -13,6 +13,9 @@ namespace velmor {
 /// All failures are `std::system_error` with the system's code, so callers can tell a missing file from
 /// one that cannot be read.
 
+/// The volume is full, or this user's share of it.
+bool isDiskFull(const std::system_error& failure);
+
 /// The steps that change files, for what must survive a crash or a full disk. Tests derive from it to let
 /// one step fail, or to see what the disk holds after each.
 class Files {

@@ -2,6 +2,7 @@
 
 #include "core/identifiers.h"
 #include "core/update_failure.h"
+#include "platform/files.h"
 #include "updates/native_updates.h"
 #include "updates/update_check.h"
 
@@ -18,6 +19,8 @@ std::string reasonFor(const std::exception_ptr& failure) {
     std::rethrow_exception(failure);
   } catch (const UpdateFailure& known) {
     return std::string(known.name());
+  } catch (const std::system_error& disk) {
+    return isDiskFull(disk) ? "capacity" : "transient";
   } catch (const Cancelled&) {
     return "cancelled";
   } catch (...) {

@@ -8,10 +8,6 @@ namespace {
 
 constexpr auto kInterrupted = "The app stopped before this download completed. Retry to resume.";
 
-bool isDiskFull(const std::system_error& failure) {
-  return failure.code().value() == ENOSPC || failure.code().value() == EDQUOT;
-}
-
 }  // namespace
 
 OfflineVault::OfflineVault(std::filesystem::path root, const MobileAccountCoordinator& accounts, Clock& clock,

@@ -200,6 +200,13 @@ TEST_F(Delivery, GoesOnAfterANewApprovalWhenTheSigningKeyIsLost) {
   EXPECT_EQ(process->check().value("stagedRelease", ""), next);
 }
 
+TEST_F(Delivery, SaysThatTheDiskIsFullWhereverThatShows) {
+  FailingDisk disk(0, true);
+  begin("7", disk);
+  EXPECT_EQ(process->check().at("reason"), "capacity");
+  end();
+}
+
 /// From the first byte that is fetched to the confirmation, at each step that changes the disk.
 class Disk : public Delivery, public testing::WithParamInterface<bool> {};
 
