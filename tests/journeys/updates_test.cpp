@@ -58,6 +58,7 @@ TEST_F(WebBuildUpdates, ArriveOnceTheInstallationIsApproved) {
 
   restart();
   reads("Signed in");
+  runUntil([this] { return services().runtime.isReady(); });  // Only then is there a check.
   openSettings();
   press("Updates");
   press("Check for Updates…");
