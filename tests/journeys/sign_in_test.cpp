@@ -77,7 +77,8 @@ TEST_F(SignIn, LastsUntilThePersonSignsOutAndThenLeavesNoToken) {
   auto kept = keyring.secrets();
   kept.erase("erasure-checks.v1");  // By which a later start notices that the service has erased the account.
   // The installation's own, whoever is signed in.
-  for (const auto* name : {"installation", "desktop-signing-key", "desktop-counter"}) kept.erase(name);
+  for (const auto* name : {"installation", "desktop-signing-key", "desktop-counter", "receipt-key"})
+    kept.erase(name);
   EXPECT_EQ(kept.erase("key." + sha256Hex(owner)), 1U);
   EXPECT_EQ(kept.erase("device." + sha256Hex(owner)), 1U);
   EXPECT_EQ(kept, (std::map<std::string, std::string>{{"logout-lock", "\1"}}));
