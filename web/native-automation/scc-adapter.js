@@ -831,7 +831,9 @@
     const missing = [];
     if (!(await awaitFacets()).length) return {};
     const apply = () => controlNamed(wording.apply);
-    const turns = [...memory.facetPaths.map((path) => [path, false]), ...facetPaths.map((path) => [path, true])];
+    const wanted = facetPaths.map(pathKey);
+    const unwanted = memory.facetPaths.filter((path) => !wanted.includes(pathKey(path)));
+    const turns = [...unwanted.map((path) => [path, false]), ...facetPaths.map((path) => [path, true])];
     memory.facetPaths = facetPaths;
     for (const [path, on] of turns) {
       const box = facets().find((facet) => pathKey(facet.path) === pathKey(path))?.box;
