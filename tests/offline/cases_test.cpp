@@ -99,6 +99,8 @@ TEST_F(SavedCases, StayWithTheirOwner) {
       [&] {
         fail("*/content-manifests", {{"status", 200}, {"body", lease}, {"times", 1}});
         fail("*/lease/long", {{"bytes", kLong}});
+        await(offline.save(document("lease"), "manual", false, account()));
+        awaitRequest("/lease/long");  // No other document got its manifest.
         saveCase();
         runUntil([this] { return filesIn("staging") > 0; });
       },

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "core/clock.h"
+#include "support/loop.h"
 
 namespace velmor::test {
 
@@ -22,6 +23,7 @@ class FakeClock : public Clock {
   void setWrong(Duration difference) { start_ += std::chrono::duration_cast<Date::duration>(difference); }
 
   void turn(Duration duration) {
+    runReady();  // On a busy machine a task may not have begun to sleep yet.
     elapsed_ += duration;
     while (!sleepers_.empty() && sleepers_.begin()->first <= elapsed_) {
       sleepers_.begin()->second.resolve();
