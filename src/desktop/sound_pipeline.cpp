@@ -62,6 +62,8 @@ struct SoundPipeline::Thread {
     setup.prepare(pipeline.get());
     if (!over) gst_element_set_state(pipeline.get(), GST_STATE_PLAYING);
     while (!over) g_main_context_iteration(loop.get(), TRUE);
+    // Straight from a failed start to the end, the source would still speak to a sink that is gone.
+    gst_element_set_state(pipeline.get(), GST_STATE_READY);
     gst_element_set_state(pipeline.get(), GST_STATE_NULL);
     gst_bus_remove_watch(bus.get());
   }

@@ -129,3 +129,14 @@ TEST(Sound, MayBeLost) {
     EXPECT_TRUE(speech.worksAgain());
   }
 }
+
+TEST(Sound, MayBeMissingWheneverItIsAskedFor) {
+  SoundTrouble speech;
+  speech.server.unplug();
+  // The sound library once ended the process now and then.
+  for (int i = 0; i < 40; ++i) {
+    speech.playback = Json::object();
+    speech.readAloud();
+    speech.readingStops();
+  }
+}
