@@ -40,12 +40,10 @@ class Lifecycle : public SessionTest {
 TEST_F(Lifecycle, KeepsTheSessionFreshOneRefreshAtATime) {
   identity.hold();
   notify(SystemDidWake{});
-  runReady();
   clock.turn(10min);
   runReady();
   EXPECT_EQ(refreshes(), 1);
   identity.release();
-  runReady();
   clock.turn(10min);
   runReady();
   EXPECT_EQ(refreshes(), 2);

@@ -101,7 +101,6 @@ TEST_F(Shell, ExplainsALongWaitForTheKeyring) {
     });
   };
   const auto waits = [&] {
-    runReady();
     clock.turn(std::chrono::seconds(3));
     runUntil([&] { return says("Waiting for your keyring") != nullptr; });
     keys.release();

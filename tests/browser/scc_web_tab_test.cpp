@@ -138,7 +138,6 @@ TEST_F(WebTab, LeavesAPageThatKeepsItsProcessBusy) {
   inPage(tab->widget(), "setTimeout(() => { for (;;); }, 300)");
   await(Clock::system().sleep(700ms));
   tab->load(onSite("/next"));
-  runReady();
   clock.turn(16s);
   EXPECT_THROW(await(waits), DesktopFailure);
   runUntil([&] { return isAt(tab, "/next") && !tab->isLoading(); });

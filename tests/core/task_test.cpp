@@ -228,7 +228,6 @@ TEST(Within, EndsAtTheLimitEvenIfTheWorkNeverEnds) {
     co_return 1;
   };
   const auto running = spawn([&]() -> Task<int> { co_return co_await within(clock, 5s, stubborn()); });
-  runReady();
   clock.turn(4999ms);
   runReady();
   EXPECT_FALSE(running.ended());

@@ -99,7 +99,6 @@ TEST_F(WebSignInWindowTest, SaysWhenThePageIsOutOfReach) {
   sandbox_.ask("POST", "/failures", {{"at", "*"}, {"silence", true}});
   const auto silent = present(window_, kLoginPage);
   runUntil([&] { return parent_.sheet() != nullptr; });
-  runReady();
   clock_.turn(29s);
   runReady();
   EXPECT_FALSE(silent.ended());

@@ -271,7 +271,6 @@ TEST_F(CognitoClientTest, AProviderThatNeverAnswersIsGivenUp) {
     next("*", {{"silence", true}}, 9);
     const auto end = spawn([&, global]() -> Task<> { co_await program_.auth.signOut(global); });
     runUntil([&] { return keys_.items.empty(); });
-    runReady();
     clock_.turn(5s);
     EXPECT_EQ(fault([](auto running) -> Task<> { co_await running; }(end)), global ? "network" : "");
   }

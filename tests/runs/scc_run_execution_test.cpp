@@ -65,10 +65,7 @@ TEST_F(SccRunExecutionTest, SkipsASearchThatNeverEndsAlsoOnAFullDisk) {
       settle();
       EXPECT_EQ(status(id), "queued");
       disk.beforeStep = [](const auto&) {};
-      runUntil([&] {
-        clock.turn(std::chrono::seconds(30));
-        return status(id) != "queued";
-      });
+      clock.turn(std::chrono::seconds(30));
     }
     awaitStatus(id, "completed");
     EXPECT_EQ(warningOf(id, 0), "One search took too long and was skipped. Other searches continued.");
