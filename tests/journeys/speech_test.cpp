@@ -16,10 +16,10 @@ using namespace std::chrono_literals;
 
 namespace {
 
-/// Sentences that the recogniser hears right.
+/// The recogniser hears them right every time, although the voice never says them twice in the same way.
 const std::vector<std::string> kSentences = {"What are the grounds for divorce by mutual consent",
                                              "The contract was signed in January",
-                                             "The sale of the land was set aside"};
+                                             "The appeal was dismissed by the court"};
 constexpr std::size_t kSecond = kSampleRate;
 
 bool isLoud(int sample) { return std::abs(sample) > 500; }
@@ -141,8 +141,8 @@ TEST_F(Voice, TellsWhatIsBeingRead) {
     EXPECT_NEAR(late, 0, 0.3);
   }
   EXPECT_EQ(transcript(heard.samples),
-            "what are the grounds for divorce by mutual consent the contract was signed in january the sale "
-            "of the land was set aside ");
+            "what are the grounds for divorce by mutual consent the contract was signed in january the appeal "
+            "was dismissed by the court ");
 }
 
 TEST_F(Voice, LosesNoWordInAPause) {
