@@ -57,8 +57,9 @@ void SoundServer::end() {
 }
 
 void SoundServer::plugIn() {
+  // The loudspeaker takes the program's voice as it is: at another rate every peak would lose a little.
   shell(R"(
-    pactl load-module module-null-sink sink_name=speaker
+    pactl load-module module-null-sink sink_name=speaker rate=16000 channels=1
     pactl load-module module-null-sink sink_name=spoken
     pactl load-module module-remap-source master=spoken.monitor source_name=microphone
     pactl set-default-sink speaker
