@@ -26,6 +26,7 @@ struct Row {
     progress,  // how much of something is done or used up, by its `fraction`
     spinner,
     divider,
+    list,    // rows below one another, as many as one likes, each with an id; it scrolls by itself
     column,  // rows below one another
     card,    // a column with a frame of its own
     line,    // rows beside one another

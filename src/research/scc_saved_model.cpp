@@ -106,7 +106,7 @@ Task<> SCCSavedModel::removing(ContentResource capture, int press) {
 }
 
 Row SCCSavedModel::list() {
-  Row all{.kind = column, .id = "scc-saved", .style = "page", .spacing = 16};
+  Row all{.kind = Row::Kind::list, .id = "scc-saved"};
   for (const auto& capture : resources_) all.rows.push_back(rowOf(capture));
   return all;
 }

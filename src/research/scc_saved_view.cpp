@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "desktop/program_window.h"
-#include "desktop/scrolling.h"
 
 namespace velmor {
 namespace {
@@ -14,16 +13,11 @@ constexpr int kNarrowestList = 260;
 constexpr int kUsualList = 320;
 constexpr int kNarrowestDetail = 400;
 
-GtkWidget* listPane(GtkWidget* list) {
-  GtkWidget* pane = scrolling(list);
-  gtk_widget_set_size_request(pane, kNarrowestList, -1);
-  return pane;
-}
-
 GtkWidget* newWindow(GtkWidget* list, GtkWidget* detail) {
   GtkWidget* panes = gtk_paned_new(GTK_ORIENTATION_HORIZONTAL);
-  gtk_paned_set_start_child(GTK_PANED(panes), listPane(list));
+  gtk_paned_set_start_child(GTK_PANED(panes), list);
   gtk_paned_set_end_child(GTK_PANED(panes), detail);
+  gtk_widget_set_size_request(list, kNarrowestList, -1);
   gtk_widget_set_size_request(detail, kNarrowestDetail, -1);
   // What the person gains in width serves reading.
   gtk_paned_set_resize_start_child(GTK_PANED(panes), FALSE);

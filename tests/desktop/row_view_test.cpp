@@ -211,6 +211,41 @@ TEST_F(RowViewTest, ShowsALongDocumentToItsEnd) {
   drawn(reader.widget());
 }
 
+TEST_F(RowViewTest, MakesOnlyWhatIsSeenOfALongList) {
+  std::vector<std::string> cases;
+  for (int i = 0; i < 5'000; ++i) cases.push_back("case-" + std::to_string(i));
+  std::string state = "open";
+  RowView reader([&] {
+    Row all{.kind = list};
+    for (const auto& id : cases) all.rows.push_back({.kind = button, .id = id, .text = state});
+    return all;
+  });
+  gtk_widget_set_size_request(reader.widget(), 480, 400);
+  adw_window_set_content(ADW_WINDOW(window.get()), reader.widget());
+  drawn(reader.widget());
+  EXPECT_EQ(findWidget(reader.widget(), isNamed("case-4000")), nullptr);
+
+  GtkWidget* chosen = named(reader.widget(), "case-3");
+  gtk_widget_grab_focus(chosen);
+  cases.erase(cases.begin() + 1);
+  cases.insert(cases.begin(), "case-new");
+  state = "closed";
+  reader.redraw();
+  drawn(reader.widget());
+  EXPECT_EQ(gtk_root_get_focus(GTK_ROOT(window.get())), chosen);
+  EXPECT_EQ(findWidget(reader.widget(), isNamed("case-1")), nullptr);
+  for (const auto* id : {"case-new", "case-3"}) {
+    auto* text = findWidget(named(reader.widget(), id), [](auto* widget) { return GTK_IS_LABEL(widget); });
+    EXPECT_STREQ(gtk_label_get_text(GTK_LABEL(text)), "closed");
+  }
+
+  auto* room = findWidget(reader.widget(), [](auto* widget) { return GTK_IS_SCROLLED_WINDOW(widget); });
+  auto* place = gtk_scrolled_window_get_vadjustment(GTK_SCROLLED_WINDOW(room));
+  gtk_adjustment_set_value(place, gtk_adjustment_get_upper(place));
+  drawn(reader.widget());
+  EXPECT_TRUE(gtk_widget_get_mapped(named(reader.widget(), "case-4999")));
+}
+
 TEST_F(RowViewTest, MayGoWithWhatARowDoes) {
   name = "Ada";
   auto gone = std::make_unique<RowView>(

@@ -1,0 +1,67 @@
+#include "desktop/list_piece.h"
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "desktop/scrolling.h"
+
+namespace velmor {
+
+ListPiece::ListPiece(const Used& used)
+    : RowPiece(scrolling(gtk_list_view_new(nullptr, nullptr)), used),
+      ids_(Ref<GtkStringList>::adopt(gtk_string_list_new(nullptr))) {
+  const auto factory = Ref<GtkListItemFactory>::adopt(gtk_signal_list_item_factory_new());
+  const auto on = [&](const char* signal, std::function<void(GtkListItem*)> handler) {
+    return connectWhile<void(GtkListItemFactory*, GtkListItem*)>(
+        factory.get(), signal, [handler = std::move(handler)](auto*, GtkListItem* place) { handler(place); });
+  };
+  filling_ = on("bind", [this](GtkListItem* place) { fill(place); });
+  leaving_ = on("teardown", [this](GtkListItem* place) { pieces_.erase(place); });
+
+  auto* view = GTK_LIST_VIEW(gtk_scrolled_window_get_child(GTK_SCROLLED_WINDOW(widget())));
+  const auto all = Ref<GtkNoSelection>::adopt(gtk_no_selection_new(G_LIST_MODEL(g_object_ref(ids_.get()))));
+  gtk_list_view_set_model(view, GTK_SELECTION_MODEL(all.get()));
+  gtk_list_view_set_factory(view, factory.get());
+  gtk_widget_set_vexpand(widget(), TRUE);
+}
+
+void ListPiece::update() {
+  updateIds();
+  for (const auto& [place, piece] : pieces_) fill(place);
+}
+
+void ListPiece::fill(GtkListItem* place) {
+  const Row& shown = row().rows[gtk_list_item_get_position(place)];
+  auto& piece = pieces_[place];
+  // GTK also asks when a row has only moved.
+  if (piece && piece->fits(shown)) {
+    piece->show(shown);
+    return;
+  }
+  piece = RowPiece::of(shown, used());
+  gtk_list_item_set_child(place, piece->widget());
+  // Only what is in the row can be used.
+  gtk_list_item_set_activatable(place, FALSE);
+}
+
+void ListPiece::updateIds() {
+  const auto& rows = row().rows;
+  const std::size_t before = g_list_model_get_n_items(G_LIST_MODEL(ids_.get()));
+  const auto stays = [&](std::size_t was, std::size_t is) {
+    return rows[is].id == gtk_string_list_get_string(ids_.get(), static_cast<guint>(was));
+  };
+  const auto least = std::min(before, rows.size());
+  std::size_t above = 0;
+  while (above < least && stays(above, above)) ++above;
+  std::size_t below = 0;
+  while (below < least - above && stays(before - 1 - below, rows.size() - 1 - below)) ++below;
+
+  std::vector<const char*> added;
+  for (std::size_t i = above; i < rows.size() - below; ++i) added.push_back(rows[i].id.c_str());
+  added.push_back(nullptr);
+  gtk_string_list_splice(ids_.get(), static_cast<guint>(above), static_cast<guint>(before - above - below),
+                         added.data());
+}
+
+}  // namespace velmor
