@@ -28,10 +28,15 @@ std::optional<Clock::Date> isoDate(std::string_view text) {
     return std::chrono::hours(number(hours)) + std::chrono::minutes(number(minutes));
   };
   const auto ahead = parts[8] == "-" ? -time(9, 10) : time(9, 10);
+  const auto second = std::chrono::sys_days(day) + time(4, 5) - ahead + std::chrono::seconds(number(6));
+  // Services write "never" as the last day of the year 9999.
+  if (second <= std::chrono::ceil<std::chrono::seconds>(Clock::Date::min()) ||
+      second >= std::chrono::floor<std::chrono::seconds>(Clock::Date::max())) {
+    return std::nullopt;
+  }
   auto fraction = parts[7].str();
   fraction.resize(9, '0');
-  return std::chrono::sys_days(day) + time(4, 5) - ahead + std::chrono::seconds(number(6)) +
-         std::chrono::nanoseconds(std::stoi(fraction));
+  return second + std::chrono::nanoseconds(std::stoi(fraction));
 }
 
 }  // namespace velmor
