@@ -2,11 +2,13 @@
 
 #include <unicode/dtptngen.h>
 #include <unicode/numberformatter.h>
+#include <unicode/simpletz.h>
 #include <unicode/smpdtfmt.h>
 #include <unicode/ucurr.h>
 
 #include <algorithm>
 #include <cstdlib>
+#include <ctime>
 #include <memory>
 #include <stdexcept>
 
@@ -44,14 +46,24 @@ icu::Locale localeOf(std::string name) {
   return icu::Locale::createCanonical(name.c_str());
 }
 
+/// The library asks the computer for its time zone only once, and people travel.
+icu::SimpleTimeZone zoneAt(Clock::Date date) {
+  const auto seconds = std::chrono::system_clock::to_time_t(date);
+  std::tm parts{};
+  ::tzset();
+  ::localtime_r(&seconds, &parts);
+  return {static_cast<std::int32_t>(parts.tm_gmtoff * 1000), "local"};
+}
+
 std::string written(const std::string& locale, const char* parts, Clock::Date date) {
   UErrorCode status = U_ZERO_ERROR;
   const auto place = localeOf(locale);
   const std::unique_ptr<icu::DateTimePatternGenerator> patterns(
       icu::DateTimePatternGenerator::createInstance(place, status));
   check(status);
-  const icu::SimpleDateFormat format(patterns->getBestPattern(parts, status), place, status);
+  icu::SimpleDateFormat format(patterns->getBestPattern(parts, status), place, status);
   check(status);
+  format.setTimeZone(zoneAt(date));
   const std::chrono::duration<double, std::milli> since = date.time_since_epoch();
   icu::UnicodeString text;
   return utf8(format.format(since.count(), text));

@@ -52,6 +52,17 @@ TEST(Formats, FollowTheDesktopInEachOfTheThree) {
   EXPECT_EQ(Formats().number(std::int64_t{1'250'000}), "1,250,000");
 }
 
+TEST(Formats, FollowTheTimeZoneOfThePlace) {
+  const Formats formats({"en_US", "en_US", "en_US"});
+  const auto written = [&](const char* zone, const char* date) {
+    setenv("TZ", zone, 1);
+    return withPlainSpaces(formats.dateAndTime(*isoDate(date)));
+  };
+  EXPECT_EQ(written("Asia/Kolkata", "2026-03-14T19:00:00Z"), "Mar 15, 2026, 12:30 AM");
+  EXPECT_EQ(written("Europe/London", "2026-03-14T19:00:00Z"), "Mar 14, 2026, 7:00 PM");
+  EXPECT_EQ(written("Europe/London", "2026-07-14T19:00:00Z"), "Jul 14, 2026, 8:00 PM");
+}
+
 TEST(Formats, MakeNoMoneyOfOddCurrencies) {
   for (const auto* currency : {"", "EU", "EURO", "E1R", "€", "eu "}) {
     EXPECT_EQ(Formats().money(100, currency), std::nullopt) << currency;
