@@ -110,6 +110,7 @@ class HttpClient::Session {
       leaveConnections();
       return std::nullopt;
     }
+    if (!*error && !isFromServer(message)) throw HttpFailure(HttpFailure::Kind::offline);
     return HttpStream(responseOf(message, request), announcedBy(message), onNetworkThread(std::move(body)),
                       clock, request.timeLimit);
   }

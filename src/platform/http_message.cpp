@@ -2,6 +2,7 @@
 
 #include <array>
 #include <memory>
+#include <string_view>
 
 namespace velmor {
 namespace {
@@ -54,6 +55,12 @@ bool lostKeptConnection(SoupMessage* message, const GError* error) {
   return g_error_matches(error, G_TLS_ERROR, G_TLS_ERROR_EOF) &&
          !g_object_get_data(G_OBJECT(message), kNewConnection) &&
          soup_message_get_status(message) == SOUP_STATUS_NONE;
+}
+
+bool isFromServer(SoupMessage* message) {
+  const std::string_view scheme = g_uri_get_scheme(soup_message_get_uri(message));
+  return scheme != "https" ||
+         soup_message_get_tls_protocol_version(message) != G_TLS_PROTOCOL_VERSION_UNKNOWN;
 }
 
 }  // namespace velmor

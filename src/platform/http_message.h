@@ -15,4 +15,8 @@ Ref<SoupMessage> newMessage(const HttpRequest& request, GCancellable* stop);
 /// With TLS's closing message required, the library no longer sees that itself.
 bool lostKeptConnection(SoupMessage* message, const GError* error);
 
+/// Whether the answer is the server's own. The library gives the status with which a proxy refuses the way to
+/// a server as if it came from there.
+bool isFromServer(SoupMessage* message);
+
 }  // namespace velmor

@@ -98,6 +98,20 @@ TEST_F(HttpConnections, LostInTheHandshakeSayNothingAboutCertificates) {
   }
 }
 
+TEST_F(HttpConnections, NeverTakeTheRefusalOfAProxyForAnAnswer) {
+  HandFedServer proxy;
+  HttpClient behind({.proxy = proxy.url, .authorities = sandbox.authority});
+  for (const std::string status :
+       {"302 Found", "403 Forbidden", "407 Proxy Authentication Required", "502 Bad Gateway"}) {
+    const auto request =
+        spawn([&]() -> Task<HttpResponse> { co_return co_await behind.send({.url = server.url}, 100); });
+    proxy.accept();
+    (void)proxy.receive();
+    proxy.send("HTTP/1.1 " + status + "\r\nContent-Length: 0\r\n\r\n");
+    EXPECT_EQ(failureOf(request), Kind::offline) << status;
+  }
+}
+
 TEST_F(HttpConnections, ThatTheServerClosedMeanwhileCostAGetNothing) {
   keepOne();
   auto request = get();
