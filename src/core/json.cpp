@@ -1,5 +1,6 @@
 #include "core/json.h"
 
+#include <charconv>
 #include <cmath>
 
 namespace velmor {
@@ -26,11 +27,42 @@ bool nestedTooDeep(std::string_view text) {
   return false;
 }
 
+/// The number in an escape like "\u00E9" at this place; 0 for anything else.
+unsigned escapedAt(std::string_view text, std::size_t place) {
+  constexpr std::size_t kLength = 6;
+  if (text.size() < place + kLength || text.substr(place, 2) != "\\u") return 0;
+  unsigned number = 0;
+  std::from_chars(text.data() + place + 2, text.data() + place + kLength, number, 16);
+  return number;
+}
+
+/// Has the sign for an unreadable character in place of every escaped half of one.
+std::string withoutHalfCharacters(std::string text) {
+  const auto isFirst = [](unsigned number) { return number >= 0xD800 && number < 0xDC00; };
+  const auto isSecond = [](unsigned number) { return number >= 0xDC00 && number < 0xE000; };
+  for (auto place = text.find('\\'); place != std::string::npos; place = text.find('\\', place + 2)) {
+    const auto number = escapedAt(text, place);
+    if (isFirst(number) && isSecond(escapedAt(text, place + 6))) {
+      place += 6;
+    } else if (isFirst(number) || isSecond(number)) {
+      text.replace(place + 2, 4, "FFFD");
+    }
+  }
+  return text;
+}
+
 }  // namespace
 
 Json parseJson(std::string_view text) {
   if (nestedTooDeep(text)) throw Json::other_error::create(599, "nested too deep", nullptr);
-  return Json::parse(text);
+  try {
+    return Json::parse(text);
+  } catch (const Json::parse_error&) {
+    // JavaScript counts an emoji as two, and so cuts texts in the middle of one.
+    const auto whole = withoutHalfCharacters(std::string(text));
+    if (whole == text) throw;
+    return Json::parse(whole);
+  }
 }
 
 std::optional<std::string> optionalText(const Json& object, const char* key) {
