@@ -31,12 +31,19 @@ struct Observers {
     static auto* observers = new Observers;
     return *observers;
   }
+  void add(std::weak_ptr<Callback> callback) {
+    forgetEnded();  // Some observe for one step only, and some events come once a week.
+    callbacks.push_back(std::move(callback));
+  }
   void deliver(const Event& event) {
-    std::erase_if(callbacks, [](const auto& callback) { return callback.expired(); });
+    forgetEnded();
     const auto present = callbacks;  // An observer may add or drop observers.
     for (const auto& observer : present) {
       if (const auto callback = observer.lock()) (*callback)(event);
     }
+  }
+  void forgetEnded() {
+    std::erase_if(callbacks, [](const auto& callback) { return callback.expired(); });
   }
 };
 
@@ -46,7 +53,7 @@ struct Observers {
 template <class Event>
 [[nodiscard]] Observer observe(std::function<void(const Event&)> callback) {
   auto registration = std::make_shared<std::function<void(const Event&)>>(std::move(callback));
-  detail::Observers<Event>::shared().callbacks.push_back(registration);
+  detail::Observers<Event>::shared().add(registration);
   return Observer(std::move(registration));
 }
 

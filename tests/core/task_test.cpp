@@ -342,3 +342,9 @@ TEST(Notifications, ArriveLaterInOrderAndEndWithTheirObserver) {
   runReady();
   EXPECT_EQ(seen, (std::vector{1, 2}));
 }
+
+TEST(Notifications, KeepNothingOfObserversThatEnded) {
+  struct Rare {};
+  for (int i = 0; i < 100; ++i) (void)observe<Rare>([](const auto&) {});
+  EXPECT_LE(detail::Observers<Rare>::shared().callbacks.size(), 1U);
+}
