@@ -109,7 +109,12 @@ Task<> NativeCognitoAuthClient::confirmSignUp(std::string email, std::string cod
   configure(configuration);
   NativeAuthInputPolicy::validateEmail(email);
   NativeAuthInputPolicy::validateCode(code);
-  co_await asked(client_.confirmSignUp(email, code));
+  try {
+    co_await asked(client_.confirmSignUp(email, code));
+  } catch (const NativeAuthUIError& error) {
+    // Confirmed before, by an attempt whose answer was lost.
+    if (error.code() != "NotAuthorizedException") throw;
+  }
 }
 
 Task<> NativeCognitoAuthClient::resendSignUpCode(std::string email,

@@ -61,6 +61,26 @@ TEST_F(AuthenticationJourney, SignsUpConfirmsAndSignsIn) {
   EXPECT_EQ(session->principal->userId, fenceOwner());
 }
 
+TEST_F(AuthenticationJourney, GoesOnAfterAConfirmationWhoseAnswerWasLost) {
+  form.click("signup");
+  form.type("name", "Mary Somerville");
+  form.type("email", "mary@example.test");
+  typeNewPassword(kPassword);
+  submit();
+  const auto code = sandbox.codeFor("mary@example.test");
+  form.type("code", code);
+  sandbox.ask("POST", "/failures", {{"at", "*/ConfirmSignUp"}, {"held", true}});
+  const auto patience = spawn([&]() -> Task<> {
+    co_await Clock::system().sleep(500ms);
+    clock.turn(1min);
+  });
+  EXPECT_EQ(submit(),
+            "Verify your email: Connect to the internet to continue. Previously saved content stays on this "
+            "device.");
+  sandbox.ask("DELETE", "/failures");
+  EXPECT_EQ(submit(), "Sign in: Email verified. Sign in with your password.");
+}
+
 TEST_F(AuthenticationJourney, AnswersAChallengeAtTheSecondAttempt) {
   form.type("email", "grace@example.test");
   form.type("password", kPassword);
