@@ -131,6 +131,19 @@ TEST_F(AuthenticationViewTest, BringsAMessageIntoASmallWindow) {
   savePicture(window.get(), "sign-in-small");
 }
 
+TEST_F(AuthenticationViewTest, BreaksALongAddress) {
+  const auto narrowest = [&] {
+    int least = 0;
+    gtk_widget_measure(view->widget(), GTK_ORIENTATION_HORIZONTAL, -1, &least, nullptr, nullptr, nullptr);
+    return least;
+  };
+  const int usual = narrowest();
+  flow->form().email = "maximiliane.wolkenstein.trostburg@rechtsanwaltskanzlei.wolkensteinpartner.example";
+  flow->go(confirmSignUp);
+  savePicture(window.get(), "sign-in-long-address");
+  EXPECT_EQ(narrowest(), usual);
+}
+
 TEST_F(AuthenticationViewTest, MayGoAsSoonAsTheSessionArrives) {
   std::unique_ptr<DesktopAuthenticationView> screens;
   screens = std::make_unique<DesktopAuthenticationView>(services, "signIn", [&](auto&) { screens.reset(); });
