@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "desktop/one_line.h"
 #include "platform/gobject.h"
 
 namespace velmor::auth_widgets {
@@ -127,6 +128,7 @@ GtkWidget* entry(const AuthenticationScreen::Field& field) {
   const bool secret = field.kind == AuthenticationScreen::Field::Kind::password;
   GtkWidget* made = secret ? gtk_password_entry_new() : gtk_entry_new();
   gtk_widget_set_name(made, field.id.c_str());
+  pasteOneLine(made);
   g_object_set(made, "placeholder-text", field.placeholder.c_str(), nullptr);
   if (secret) {
     gtk_password_entry_set_show_peek_icon(GTK_PASSWORD_ENTRY(made), TRUE);

@@ -8,6 +8,7 @@
 #include "core/text.h"
 #include "desktop/document_piece.h"
 #include "desktop/list_piece.h"
+#include "desktop/one_line.h"
 
 namespace velmor {
 namespace {
@@ -97,6 +98,7 @@ class TextPiece : public RowPiece {
 class EntryPiece : public RowPiece {
  public:
   EntryPiece(GtkWidget* entry, const Used& used) : RowPiece(entry, used), entry_(GTK_EDITABLE(entry)) {
+    pasteOneLine(entry);
     onUse<GtkEditable*>(entry, "changed",
                         [this] { act(row().onText, std::string(gtk_editable_get_text(entry_))); });
     onUse<GtkWidget*>(entry, "activate", [this] { act(row().onPress); });

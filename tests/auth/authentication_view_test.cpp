@@ -93,6 +93,16 @@ TEST_F(AuthenticationViewTest, GivesTheFlowWhatIsTypedAndShowsWhatItClears) {
   EXPECT_EQ(services.asked(), "confirmSignIn new secret given_name=Ada");
 }
 
+TEST_F(AuthenticationViewTest, TakesWhatIsPastedWithoutTheEndOfItsLine) {
+  gdk_clipboard_set_text(gtk_widget_get_clipboard(view->widget()), "ada@firm.test\n");
+  for (const auto* name : {"email", "password"}) {
+    auto* entry = GTK_EDITABLE(form.find(name));
+    g_signal_emit_by_name(gtk_editable_get_delegate(entry), "paste-clipboard");
+    runUntil([&] { return *gtk_editable_get_text(entry) != 0; });
+    EXPECT_STREQ(gtk_editable_get_text(entry), "ada@firm.test");
+  }
+}
+
 TEST_F(AuthenticationViewTest, AsksAProviderOverItsOwnWindow) {
   form.click("google");
   EXPECT_EQ(services.asked(), "Google");
