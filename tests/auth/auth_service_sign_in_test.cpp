@@ -159,6 +159,8 @@ TEST_F(AuthSignIn, ChangingThePasswordGivesTheSession) {
   EXPECT_EQ(failureOf(service->changePassword("old", "new")), Kind::signedOut);
   (void)await(signIn());
   EXPECT_EQ(await(service->changePassword("old", "new")).state, "signedIn");
+  (void)await(service->configure(true));
+  EXPECT_EQ(failureOf(service->changePassword("old", "new")), Kind::offline);
 }
 
 TEST_F(AuthSignIn, AnOperationForAnOwnerRunsAloneAndOnlyInTheirSession) {
