@@ -22,6 +22,12 @@ std::optional<OfflineReadableAsset> savedCopy(OfflineVault& vault, const Content
   }
 }
 
+/// None when the manifest does not list it.
+const ContentAsset* assetIn(const ContentManifest& manifest, const std::string& assetId) {
+  const auto asset = std::ranges::find(manifest.assets, assetId, &ContentAsset::id);
+  return asset == manifest.assets.end() ? nullptr : &*asset;
+}
+
 }  // namespace
 
 OfflineRuntime::OfflineRuntime(const Collaborators& with)
@@ -115,20 +121,23 @@ Task<std::string> OfflineRuntime::resolveSavedAsset(ContentResource resource, st
 Task<std::string> OfflineRuntime::resolveAsset(ContentResource resource, std::string assetId,
                                                OfflineAccount account) {
   with_.accounts.ensureCurrent(account);
-  const auto manifest = co_await currentManifest(resource, account);
+  const auto manifest = co_await manifestWith(assetId, resource, account);
   if (resource.revision && resource.revision != manifest->resource.revision) {
     throw OfflineError::invalidManifest("The content changed. Refresh this view.");
   }
-  const auto asset = std::ranges::find(manifest->assets, assetId, &ContentAsset::id);
-  if (asset == manifest->assets.end()) throw OfflineError::notFound();
+  const auto* asset = assetIn(*manifest, assetId);
+  if (!asset) throw OfflineError::notFound();
   const auto readable = co_await latestAsset(manifest, *asset, account);
   with_.accounts.ensureCurrent(account);
   co_return with_.urls.url(readable);
 }
 
-Task<std::shared_ptr<const ContentManifest>> OfflineRuntime::currentManifest(ContentResource resource,
-                                                                             OfflineAccount account) {
-  if (auto leased = leases_.find(resource, account.generation)) co_return leased;
+Task<std::shared_ptr<const ContentManifest>> OfflineRuntime::manifestWith(std::string assetId,
+                                                                          ContentResource resource,
+                                                                          OfflineAccount account) {
+  // One that lists only the latest orders of a court matter says nothing of the others.
+  auto leased = leases_.find(resource, account.generation);
+  if (leased && assetIn(*leased, assetId)) co_return leased;
   co_return co_await fetchManifest(std::move(resource), std::move(account));
 }
 

@@ -90,8 +90,9 @@ class OfflineRuntime {
   Task<std::string> resolveAsset(ContentResource resource, std::string assetId, OfflineAccount account);
 
  private:
-  Task<std::shared_ptr<const ContentManifest>> currentManifest(ContentResource resource,
-                                                               OfflineAccount account);
+  /// The latest manifest, fetched unless the one at hand lists the asset.
+  Task<std::shared_ptr<const ContentManifest>> manifestWith(std::string assetId, ContentResource resource,
+                                                            OfflineAccount account);
   Task<OfflineReadableAsset> latestAsset(std::shared_ptr<const ContentManifest> manifest, ContentAsset asset,
                                          OfflineAccount account);
 

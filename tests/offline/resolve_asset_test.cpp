@@ -19,6 +19,7 @@ class ResolvingAssets : public testing::Test, protected ContentWorld {
     transport.answer = [this](const HttpRequest& request) {
       if (request.method == "GET") return ScriptedTransport::Answer{text, 200, "text/plain"};
       auto manifest = manifestOf(kJudgment, text, revision);
+      manifest.assets.front().id = assetId;
       manifest.assets.front().url = "https://assets.velmor.test/1";
       return ScriptedTransport::Answer{jsonText(manifest, DateForm::iso)};
     };
@@ -41,6 +42,7 @@ class ResolvingAssets : public testing::Test, protected ContentWorld {
     file.put(static_cast<char>(byte ^ 1));
   }
 
+  std::string assetId = "page-1";
   std::string text = "judgment";
   std::string revision = "r1";
   const NetworkState network;
@@ -75,6 +77,12 @@ TEST_F(ResolvingAssets, SharesOneDownloadAmongAllWhoWait) {
   }
   for (const auto& call : calls) EXPECT_EQ(read(await(call)), text);
   EXPECT_EQ(downloads(), 2U);
+}
+
+TEST_F(ResolvingAssets, FindsWhatAnEarlierManifestLeftOut) {
+  resolve();
+  assetId = "page-2";  // As when a page that showed the latest orders of a matter asks for an older one.
+  EXPECT_EQ(read(await(runtime.resolveAsset(kJudgment, assetId, account()))), "judgment");
 }
 
 TEST_F(ResolvingAssets, TakesTheSavedCopyOfTheSameRevision) {
