@@ -118,7 +118,7 @@ Task<OfflineReadableAsset> VaultIntake::storeCachedAsset(ContentManifest manifes
                                  whileCurrent(account, stop), files_);
   }));
   co_await vault_.run([&](OfflineVault& vault) { vault.finishCaching(caching, sealed); });
-  co_return OfflineReadableAsset{account, caching.file, asset, caching.entry.context};
+  co_return OfflineReadableAsset{account, caching.file, caching.entry.asset, caching.entry.context};
 }
 
 OfflineVault::Caching OfflineVault::beginCaching(const ContentManifest& manifest, const ContentAsset& asset,

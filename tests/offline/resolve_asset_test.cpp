@@ -79,6 +79,18 @@ TEST_F(ResolvingAssets, SharesOneDownloadAmongAllWhoWait) {
   EXPECT_EQ(downloads(), 2U);
 }
 
+TEST_F(ResolvingAssets, LeavesBodiesOutOfMemoryThatCameWithTheManifest) {
+  transport.answer = [](const HttpRequest&) {
+    auto manifest = manifestOf(kJudgment, "judgment");
+    manifest.assets.front().url.reset();
+    manifest.assets.front().inlineBase64 = base64(bytesOf("judgment"));
+    return ScriptedTransport::Answer{jsonText(manifest, DateForm::iso)};
+  };
+  const auto url = resolve();
+  EXPECT_EQ(read(url), "judgment");
+  EXPECT_EQ(urls.asset(url).asset.inlineBase64, "");
+}
+
 TEST_F(ResolvingAssets, FindsWhatAnEarlierManifestLeftOut) {
   resolve();
   assetId = "page-2";  // As when a page that showed the latest orders of a matter asks for an older one.
