@@ -25,7 +25,13 @@ const std::vector<std::pair<const char16_t*, const char16_t*>>& readings() {
       {u"£\\s*", u"pounds "},
       {u"€\\s*", u"euros "},
       {u"§+\\s*", u"section "},
-      {u"(?<=\\d),(?=(?:\\d{2,3},){0,4}\\d{3}(?!\\d))", u""},  // 5,00,000
+      // The voice takes only 500,000 for an amount, not 500000 and not 5,00,000/-.
+      {u"(?<=(?:rupees|pounds|euros) \\d{1,9})(?=\\d{3}(?!\\d))", u","},
+      {u"(?<=\\d)(?=\\d{3}\\s?/-)", u","},
+      {u"(?<=\\d)\\s?/-(?!\\d)", u""},
+      {u"(?<=\\d),(?=(?:\\d{2,3},){1,4}\\d{3}(?!\\d))", u""},
+      {u"(?<=\\d)(?=(?:\\d{3}){1,4},\\d{3}(?!\\d))", u","},
+      {u"(?<=,\\d{3})(?=[^\\s\\d.,;:!?)\\]\"'%-])(?!th)", u" "},
       // The voice says each sign of a form's empty line, which can take a minute.
       {u"[_*=#~|^<>/\\\\](?:[\\s-]*+[_*=#~|^<>/\\\\])++", u" "},
       {u"(?<![\\d/])(\\d{1,9})/(?=\\d{4}(?!\\d))", u"$1 slash "},  // Appeal 5/2020 is no fraction.

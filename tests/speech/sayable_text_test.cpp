@@ -23,7 +23,9 @@ std::string said(const std::string& text) {
 }  // namespace
 
 TEST(SayableText, ReadsSignsAndNumbers) {
-  EXPECT_EQ(said("He paid ₹ 5,00,000, not Rs. 1,250."), "He paid rupees 500000, not rupees 1250.|");
+  EXPECT_EQ(said("He paid ₹ 5,00,000, not Rs. 1,250."), "He paid rupees 500,000, not rupees 1,250.|");
+  EXPECT_EQ(said("Costs: Rs.10,00,00,000.50/-, £25000 and 1500000/-(each)."),
+            "Costs: rupees 100,000,000.50, pounds 25,000 and 1,500,000 (each).|");
   EXPECT_EQ(said("“Naïve” – so it’s said…"), "\"Naive\" - so it's said...|");
   EXPECT_EQ(said("See §12, Articles 14,19,21 and Appeal 5/2020."),
             "See section 12, Articles 14,19,21 and Appeal 5 slash 2020.|");
