@@ -30,6 +30,7 @@ TEST(SayableText, ReadsSignsAndNumbers) {
   EXPECT_EQ(said("See §12, Articles 14,19,21 and Appeal 5/2020."),
             "See section 12, Articles 14,19,21 and Appeal 5 slash 2020.|");
   EXPECT_EQ(said("Name: ______ Date: _ _ - _ **today**, and/or = 5."), "Name: Date: today , and/or = 5.|");
+  EXPECT_EQ(said("On 12.03.2021 and 1.4.2020, in 13.2.1."), "On 12/03/2021 and 1/4/2020, in 13.2.1.|");
   EXPECT_EQ(said("In Dr. Rao v. St. Xavier's."), "In Dr Rao v St Xavier's.|");
   EXPECT_EQ(said("First line\nsecond line. Third?"), "First line |second line. |Third?|");
 }
