@@ -28,6 +28,8 @@ const std::vector<std::pair<const char16_t*, const char16_t*>>& readings() {
       // With the full stop a sentence would end there, and the voice say "drive" and "street".
       {u"\\b(Dr|St|Mr|Mrs|v|vs)\\.(?= [A-Z])", u"$1"},
       {u"(?<![\\d.])(\\d{1,2})\\.(\\d{1,2})\\.(?=\\d{4}(?!\\d))", u"$1/$2/"},  // A date has no decimals.
+      // Sections 147,148,149 are no amount.
+      {u",(?=\\d)(?<=\\b(?:[Ss]ection|[Aa]rticle)s? [\\d,]{1,60})", u", "},
       // The voice takes only 500,000 for an amount, not 500000 and not 5,00,000/-.
       {u"(?<=(?:rupees|pounds|euros) \\d{1,9})(?=\\d{3}(?!\\d))", u","},
       {u"(?<=\\d)(?=\\d{3}\\s?/-)", u","},

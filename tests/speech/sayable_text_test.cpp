@@ -27,8 +27,8 @@ TEST(SayableText, ReadsSignsAndNumbers) {
   EXPECT_EQ(said("Costs: Rs.10,00,00,000.50/-, £25000 and 1500000/-(each)."),
             "Costs: rupees 100,000,000.50, pounds 25,000 and 1,500,000 (each).|");
   EXPECT_EQ(said("“Naïve” – so it’s said…"), "\"Naive\" - so it's said...|");
-  EXPECT_EQ(said("See §12, Articles 14,19,21 and Appeal 5/2020."),
-            "See section 12, Articles 14,19,21 and Appeal 5 slash 2020.|");
+  EXPECT_EQ(said("See §12, Articles 14,19,226 and Appeal 5/2020."),
+            "See section 12, Articles 14, 19, 226 and Appeal 5 slash 2020.|");
   EXPECT_EQ(said("Name: ______ Date: _ _ - _ **today**, and/or = 5."), "Name: Date: today , and/or = 5.|");
   EXPECT_EQ(said("On 12.03.2021 and 1.4.2020, in 13.2.1."), "On 12/03/2021 and 1/4/2020, in 13.2.1.|");
   EXPECT_EQ(said("In Dr. Rao v. St. Xavier's."), "In Dr Rao v St Xavier's.|");
