@@ -21,6 +21,11 @@ constexpr std::size_t kLongestSentence = 300;
 /// In turn. What is not in the list is said as it is written.
 const std::vector<std::pair<const char16_t*, const char16_t*>>& readings() {
   static const std::vector<std::pair<const char16_t*, const char16_t*>> table = {
+      // Neither the voice nor what follows here would say these.
+      {u"≥|(?<![-=<>])>=(?=\\s?\\d)", u" at least "},
+      {u"≤|(?<![-=<>])<=(?=\\s?\\d)", u" at most "},
+      {u"(?<![-=<>])>(?=\\s?(?:Rs|[$£€\\d]))", u" more than "},
+      {u"(?<![-=<>])<(?=\\s?(?:Rs|[$£€\\d]))", u" less than "},
       {u"\\bRs\\.?\\s*(?=\\d)", u"rupees "},  // Also what became of its sign.
       {u"£\\s*", u"pounds "},
       {u"€\\s*", u"euros "},

@@ -31,6 +31,8 @@ TEST(SayableText, ReadsSignsAndNumbers) {
             "See section 12, Articles 14, 19, 226 and Appeal 5 slash 2020.|");
   EXPECT_EQ(said("Name: ______ Date: _ _ - _ **today**, and/or = 5."), "Name: Date: today , and/or = 5.|");
   EXPECT_EQ(said("On 12.03.2021 and 1.4.2020, in 13.2.1."), "On 12/03/2021 and 1/4/2020, in 13.2.1.|");
+  EXPECT_EQ(said("If >₹50, ≥ 18 years or < 5 -> 3"),
+            "If more than rupees 50, at least 18 years or less than 5 -> 3|");
   EXPECT_EQ(said("In Dr. Rao v. St. Xavier's."), "In Dr Rao v St Xavier's.|");
   EXPECT_EQ(said("First line\nsecond line. Third?"), "First line |second line. |Third?|");
 }
