@@ -37,6 +37,7 @@ bool wantsPDF(const Json& options) {
 
 SCCSavedSources::SCCSavedSources(const Collaborators& with)
     : with_(with), passEnded_(observe<SCCRunPassEnded>([this](const SCCRunPassEnded& event) {
+        if (with_.state.suspended) return;  // The run goes on first.
         const auto wish = std::exchange(pending_, std::nullopt);
         if (!wish) return;
         spawn([this, wish = *wish, account = event.account]() -> Task<> {

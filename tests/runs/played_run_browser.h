@@ -14,7 +14,7 @@ namespace velmor::test {
 /// A research browser whose every step the test can hold up or let fail.
 class PlayedRunBrowser : public SCCRunBrowser {
  public:
-  /// Before each step, with its name: "prepare", "search", "facets" or "extract".
+  /// Before each step, with its name: "prepare", "search", "facets", "extract" or "open".
   AsyncFunction<void(std::string)> beforeStep = [](std::string) -> Task<> { co_return; };
   Json overview = {{"noResults", false}};
   Json facets = {{"facets", {{{"path", {"Supreme Court"}}}}}};
@@ -60,6 +60,7 @@ class PlayedRunBrowser : public SCCRunBrowser {
   }
   Task<std::optional<SCCJudgment>> openStoredSource(Json, std::vector<Json>, Json, OfflineAccount,
                                                     bool) override {
+    co_await beforeStep("open");
     co_return std::nullopt;
   }
   void show(const OfflineAccount&, bool activate) override { shown += activate ? 1 : 0; }
