@@ -30,6 +30,10 @@ const std::vector<std::pair<const char16_t*, const char16_t*>>& readings() {
       {u"£\\s*", u"pounds "},
       {u"€\\s*", u"euros "},
       {u"§+\\s*", u"section "},
+      // Otherwise Appeal No. 5 is a refusal, and a sentence may end before the number.
+      {u"\\bNos?\\.\\s?(?=\\d)", u"number "},
+      {u"\\bArts?\\.\\s?(?=\\d)", u"Article "},
+      {u"\\bSecs?\\.\\s?(?=\\d)", u"Section "},
       // With the full stop a sentence would end there, and the voice say "drive" and "street".
       {u"\\b(Dr|St|Mr|Mrs|v|vs)\\.(?= [A-Z])", u"$1"},
       {u"(?<![\\d.])(\\d{1,2})\\.(\\d{1,2})\\.(?=\\d{4}(?!\\d))", u"$1/$2/"},  // A date has no decimals.
