@@ -48,7 +48,8 @@ const std::vector<std::pair<const char16_t*, const char16_t*>>& readings() {
       {u"(?<=,\\d{3})(?=[^\\s\\d.,;:!?)\\]\"'%-])(?!th)", u" "},
       // The voice says each sign of a form's empty line, which can take a minute.
       {u"[_*=#~|^<>/\\\\](?:[\\s-]*+[_*=#~|^<>/\\\\])++", u" "},
-      {u"(?<![\\d/])(\\d{1,9})/(?=\\d{4}(?!\\d))", u"$1 slash "},  // Appeal 5/2020 is no fraction.
+      // Appeal 5/2020 and Articles 226/227 are no fractions.
+      {u"(?<![\\d/])(\\d{1,9})/(?=\\d{3,4}(?![\\d/]))", u"$1 slash "},
   };
   return table;
 }

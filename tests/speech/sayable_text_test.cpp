@@ -33,6 +33,7 @@ TEST(SayableText, ReadsSignsAndNumbers) {
   EXPECT_EQ(said("On 12.03.2021 and 1.4.2020, in 13.2.1."), "On 12/03/2021 and 1/4/2020, in 13.2.1.|");
   EXPECT_EQ(said("If >₹50, ≥ 18 years or < 5 -> 3"),
             "If more than rupees 50, at least 18 years or less than 5 -> 3|");
+  EXPECT_EQ(said("Under 226/227, 1/3"), "Under 226 slash 227, 1/3|");
   EXPECT_EQ(said("Appeal No. 5 and Art. 21A or not."), "Appeal number 5 and Article 21A or not.|");
   EXPECT_EQ(said("In Dr. Rao v. St. Xavier's."), "In Dr Rao v St Xavier's.|");
   EXPECT_EQ(said("First line\nsecond line. Third?"), "First line |second line. |Third?|");
