@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "core/build_settings.h"
+#include "core/outcome.h"
 #include "core/update_failure.h"
 #include "research/scc_credential_view.h"
 
@@ -15,6 +16,7 @@ namespace {
 using enum Row::Kind;
 
 constexpr std::array<std::int64_t, 5> kBudgets = {1, 2, 5, 10, 20};
+constexpr auto kNotChanged = "The change could not be made. Try again.";
 
 Row framed(std::vector<Row> rows) {
   return {.kind = card, .style = "settings-card", .spacing = 13, .rows = std::move(rows)};
@@ -93,8 +95,9 @@ std::vector<Row> DesktopSettingsPages::theme() const {
   for (const auto& each : kAppearances) picker.options.emplace_back(each.title);
   picker.chosen = static_cast<std::size_t>(std::ranges::find(kAppearances, appearance.appearance()) -
                                            kAppearances.begin());
-  picker.onChoose = [&preferences = appearance](std::size_t index) {
-    preferences.setAppearance(kAppearances.at(index));
+  picker.onChoose = [&model = model, &preferences = appearance](std::size_t index) {
+    const bool stored = attempt([&] { preferences.setAppearance(kAppearances.at(index)); });
+    model.say(stored ? std::nullopt : std::optional<std::string>(kNotChanged));
   };
   return {framed({pair("Theme", std::move(picker))})};
 }

@@ -151,6 +151,22 @@ TEST_F(SettingsModel, SaysHowUpdatesStand) {
   }
 }
 
+TEST_F(SettingsModel, SaysWhenTheThemeCannotBeStored) {
+  const auto chooseDark = [&] {
+    pages.rows(settings_sections::kAppearance).back().rows.front().rows.back().onChoose(2);
+  };
+  // As on a full disk.
+  std::filesystem::create_directories(folder.path() / "preferences.json/taken");
+  chooseDark();
+  EXPECT_EQ(model->state().message, "The change could not be made. Try again.");
+  EXPECT_EQ(appearance.appearance(), kFollowSystem);
+
+  std::filesystem::remove_all(folder.path() / "preferences.json");
+  chooseDark();
+  EXPECT_EQ(model->state().message, std::nullopt);
+  EXPECT_EQ(appearance.appearance(), kDark);
+}
+
 TEST_F(SettingsModel, ChecksForUpdatesOnceAtATimeAndForOneAccount) {
   model->checkForUpdates();
   enter("anna");
