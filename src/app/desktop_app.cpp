@@ -12,6 +12,7 @@
 
 #include "app/error_view.h"
 #include "core/url.h"
+#include "platform/transit_file.h"
 
 namespace velmor {
 namespace {
@@ -107,9 +108,10 @@ void DesktopApp::connectSignals() {
 std::optional<std::string> DesktopApp::obstacle() {
   try {
     lock_.emplace(surroundings_.dataFolder);
-    if (lock_->held()) return std::nullopt;
     // Without a session bus a second launch cannot reach the first, and both would write the same files.
-    return "Velmor.Law is already running.";
+    if (!lock_->held()) return "Velmor.Law is already running.";
+    emptyTransitFolder(surroundings_.transitFolder());
+    return std::nullopt;
   } catch (const std::system_error& error) {
     return "Velmor.Law cannot use its folder " + surroundings_.dataFolder.string() + ": " +
            error.code().message() + ".";

@@ -48,7 +48,7 @@ class DesktopApp : public PageHost {
 
  private:
   void connectSignals();
-  /// Why the data folder can't be used, if so.
+  /// Takes the data folder, or gives why it can't be used.
   std::optional<std::string> obstacle();
   void showObstacle(const std::string& reason);
   void start();

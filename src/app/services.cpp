@@ -6,7 +6,6 @@
 #include "desktop/bring_to_front.h"
 #include "platform/files.h"
 #include "platform/resources.h"
-#include "platform/transit_file.h"
 
 namespace velmor {
 namespace {
@@ -26,7 +25,7 @@ std::string researchSiteScript(const NativeUpdates& updates) {
 
 Services::Services(const Surroundings& surroundings, PageHost& host,
                    DesktopSettingsController::MainWindow window)
-    : transitFolder(emptyTransitFolder(surroundings.dataFolder / "transit")),
+    : transitFolder(surroundings.transitFolder()),
       preferences(surroundings.dataFolder / "preferences.json"),
       network(surroundings.networkState()),
       http(surroundings.http),

@@ -16,6 +16,7 @@ namespace velmor {
 struct Surroundings {
   std::string applicationId;
   std::filesystem::path dataFolder;
+  std::filesystem::path transitFolder() const { return dataFolder / "transit"; }
   /// Under which the keyring keeps the edition's secrets.
   std::string keyringLabel;
   HttpRoute http;

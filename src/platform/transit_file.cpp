@@ -17,8 +17,9 @@ void removeFile(const std::filesystem::path* path) {
 }  // namespace
 
 std::filesystem::path emptyTransitFolder(std::filesystem::path folder) {
-  Files::system().remove(folder);
+  // The folder itself stays: a full disk may have no room for another one.
   createPrivateFolder(folder);
+  for (const auto& left : std::filesystem::directory_iterator(folder)) Files::system().remove(left.path());
   return folder;
 }
 

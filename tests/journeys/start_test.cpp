@@ -24,6 +24,12 @@ TEST_F(Start, TellsWhatIsInItsWay) {
   sees("Velmor.Law is already running.");
 
   other.reset();
+  std::filesystem::remove_all(folder / "transit");
+  std::ofstream(folder / "transit").put('x');
+  press("Retry");
+  sees("Velmor.Law cannot use its folder " + folder.string() + ": File exists.");
+
+  std::filesystem::remove(folder / "transit");
   press("Retry");
   sees("Sign in to your Velmor.Law account.");
 }
