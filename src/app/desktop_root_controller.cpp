@@ -192,10 +192,11 @@ void DesktopRootController::showComputerUseTasks() {
 }
 
 void DesktopRootController::signOut() {
-  if (!servesCurrentAccount()) return;
-  const auto authorization = page_->bridge().authorization();
+  // Not the page's: whoever gets none must be able to make way for others.
+  const auto authorization = with_.fence.authorization();
+  if (!authorization) return;
   spawn([self = shared_from_this(), authorization]() -> Task<> {
-    co_await outcome(self->with_.auth.signOut(false, authorization.ownerId, authorization.generation));
+    co_await outcome(self->with_.auth.signOut(false, authorization->ownerId, authorization->generation));
     self->showCurrentSession(false);
   });
 }

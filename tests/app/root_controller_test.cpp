@@ -128,6 +128,15 @@ TEST_F(Shell, ShowsNoPageOfADamagedBuildUntilItIsWholeAgain) {
   EXPECT_TRUE(freshPage());
 }
 
+TEST_F(Shell, LetsSomebodyWithoutAPageSignOut) {
+  std::filesystem::remove(build / "index.html");
+  signIn();
+  runUntil([&] { return retryButton() != nullptr; });
+  root->signOut();
+  runUntil([&] { return retryButton() == nullptr; });
+  EXPECT_FALSE(fence.authorization());
+}
+
 TEST_F(Shell, BuildsThePageAnewForEachSession) {
   enter();
   const auto first = Ref<WebKitWebView>::keep(freshPage());
