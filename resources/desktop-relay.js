@@ -12,9 +12,13 @@
     const end = detail.indexOf(" ");
     const call = detail.slice(0, end);
     if (detail.length > longest) return answer(call, "error", "Unauthorized native request");
-    window.webkit.messageHandlers.velmorDesktop.postMessage(`${location.href}\n${detail.slice(end + 1)}`).then(
-      (text) => answer(call, "value", text),
-      (error) => answer(call, "error", error instanceof Error ? error.message : String(error)),
+    // The program can only send errors, and puts before each what it is.
+    window.webkit.messageHandlers.velmorDesktop.postMessage(`${location.href}\n${detail.slice(end + 1)}`).catch(
+      (error) => {
+        const text = error instanceof Error ? error.message : String(error);
+        if (text.startsWith("value ")) answer(call, "value", text.slice(6));
+        else answer(call, "error", text.replace(/^error /, ""));
+      },
     );
   };
 

@@ -36,20 +36,15 @@ Ref<WebKitWebContext> contextFor(const std::shared_ptr<const PageView::Setup>& s
 }
 
 /// Answers a message of the hidden script from anywhere, also after its page has gone.
-PageView::Answer answerFor(JSCValue* message, WebKitScriptMessageReply* reply) {
+PageView::Answer answerFor(WebKitScriptMessageReply* reply) {
   using Reply = std::shared_ptr<WebKitScriptMessageReply>;
   const Reply kept(webkit_script_message_reply_ref(reply), &webkit_script_message_reply_unref);
-  // A context of its own for each answer would take longer than all the rest of a small call. Worse, the
-  // library then crashes now and then ten idle seconds later, when it frees its own.
-  const auto context = Ref<JSCContext>::keep(jsc_value_get_context(message));
-  return [kept, context](const Outcome<std::string>& outcome) {
-    if (!outcome.succeeded()) {
-      const auto text = userText(outcome.failure(), "");
-      webkit_script_message_reply_return_error_message(kept.get(), text.c_str());
-      return;
-    }
-    const auto value = Ref<JSCValue>::adopt(jsc_value_new_string(context.get(), outcome.value().c_str()));
-    webkit_script_message_reply_return_value(kept.get(), value.get());
+  // Only an error is mere text; a value needs a script context. The library frees its own after ten idle
+  // seconds, and where another one lives meanwhile, if only until a late answer, its end crashes the program.
+  return [kept](const Outcome<std::string>& outcome) {
+    const auto text =
+        outcome.succeeded() ? "value " + outcome.value() : "error " + userText(outcome.failure(), "");
+    webkit_script_message_reply_return_error_message(kept.get(), text.c_str());
   };
 }
 
@@ -152,7 +147,7 @@ void PageView::connectSignals() {
      std::function<gboolean(WebKitUserContentManager*, JSCValue*, WebKitScriptMessageReply*)>(
          [setup](auto*, JSCValue* value, WebKitScriptMessageReply* reply) -> gboolean {
            const GText text(jsc_value_to_string(value));
-           setup->onMessage(text.get(), answerFor(value, reply));
+           setup->onMessage(text.get(), answerFor(reply));
            return TRUE;
          }));
 

@@ -49,7 +49,8 @@ class PageView {
     std::vector<std::pair<std::string, std::function<void(SchemeRequest)>>> schemes;
     std::vector<Script> scripts;
     std::string channel;
-    /// A text from the hidden script. The answer may come later; a failure arrives as its text.
+    /// A text from the hidden script. The answer may come later. It always arrives there as an error, with
+    /// "value " or "error " before its text.
     std::function<void(std::string, Answer)> onMessage;
     /// Whether the view may go to the address; `clicked` tells a link that a person followed.
     std::function<bool(const std::string& url, bool clicked)> mayNavigate;
