@@ -1,5 +1,7 @@
 #include "speech/listening.h"
 
+#include <malloc.h>
+
 #include <condition_variable>
 #include <deque>
 #include <mutex>
@@ -91,6 +93,8 @@ void Listening::work(const std::function<std::unique_ptr<SpeechListener>()>& ope
     });
   }
   tell(told, [](const Told& to) { to.finished.resolve(); });
+  // The allocator would keep for ever what a recogniser took: more than all the rest of the program.
+  ::malloc_trim(0);
 }
 
 Completion<> Listening::ready() const { return told_->ready; }
