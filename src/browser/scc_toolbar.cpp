@@ -69,8 +69,9 @@ Row search(const SCCWindowTexts& texts, const SCCToolbarActions& actions) {
 }
 
 Row activity(const SCCWindowTexts& texts, const SCCToolbarActions& actions) {
-  Row shown{
-      .kind = line, .spacing = 12, .rows = {{.text = texts.runs.title, .style = "medium", .wide = true}}};
+  Row shown{.kind = line,
+            .spacing = 12,
+            .rows = {{.text = texts.runs.title, .style = "medium", .wide = true, .lines = 2}}};
   if (texts.runs.skip) {
     auto skip = pressed("scc-skip", "Skip this search", actions.skipSearch);
     skip.label = "Skip this search. Keep results from completed searches and continue.";

@@ -51,6 +51,8 @@ struct Row {
   /// Takes the room that is left in its line. An empty text that does is a gap.
   bool wide = false;
   bool selectable = false;
+  /// The most lines that a text takes; 0 for as many as it needs.
+  int lines = 0;
 
   /// Of a toggle; of a button, whether it is the chosen one of its group.
   bool on = false;

@@ -60,7 +60,8 @@ class Caption {
   void show(const Row& row) const {
     // Only a long text gives way to what is beside it.
     const bool mayCut = !gtk_label_get_wrap(text_) && row.text.size() > kShortText;
-    gtk_label_set_ellipsize(text_, mayCut ? PANGO_ELLIPSIZE_END : PANGO_ELLIPSIZE_NONE);
+    gtk_label_set_ellipsize(text_, mayCut || row.lines > 0 ? PANGO_ELLIPSIZE_END : PANGO_ELLIPSIZE_NONE);
+    gtk_label_set_lines(text_, row.lines > 0 ? row.lines : -1);
     if (!row.icon.empty()) gtk_image_set_from_icon_name(GTK_IMAGE(icon_), row.icon.c_str());
     gtk_widget_set_visible(icon_, !row.icon.empty());
     gtk_label_set_text(text_, row.text.c_str());

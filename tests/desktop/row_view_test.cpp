@@ -174,6 +174,7 @@ TEST_F(RowViewTest, FitsLongTextsIntoItsWidth) {
   RowView narrow([&] {
     return Row{.kind = column,
                .rows = {{.kind = choice, .id = "court", .options = {longName}},
+                        {.id = "title", .text = longName, .lines = 2},
                         {.kind = line,
                          .rows = {{.text = longName, .wide = true},
                                   {.kind = button, .id = "open", .text = "View plan"}}}}};
@@ -185,6 +186,9 @@ TEST_F(RowViewTest, FitsLongTextsIntoItsWidth) {
   GtkWidget* text =
       findWidget(named(narrow.widget(), "open"), [](auto* widget) { return GTK_IS_LABEL(widget); });
   EXPECT_FALSE(pango_layout_is_ellipsized(gtk_label_get_layout(GTK_LABEL(text))));
+  GtkWidget* title =
+      findWidget(named(narrow.widget(), "title"), [](auto* widget) { return GTK_IS_LABEL(widget); });
+  EXPECT_EQ(pango_layout_get_line_count(gtk_label_get_layout(GTK_LABEL(title))), 2);
 }
 
 TEST_F(RowViewTest, ShowsALongDocumentToItsEnd) {
