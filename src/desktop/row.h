@@ -66,8 +66,8 @@ struct Row {
   int spacing = 0;
   std::vector<Row> rows;
 
-  /// Pressed or toggled, or the Return key in an entry. A toggle stays where it is until the screen says
-  /// otherwise, and so does a choice.
+  /// Pressed or toggled, or the Return key in an entry, which otherwise leads on to the next. A toggle stays
+  /// where it is until the screen says otherwise, and so does a choice.
   std::function<void()> onPress;
   std::function<void(const std::string& text)> onText;
   std::function<void(std::size_t index)> onChoose;

@@ -102,7 +102,10 @@ class EntryPiece : public RowPiece {
     pasteOneLine(entry);
     onUse<GtkEditable*>(entry, "changed",
                         [this] { act(row().onText, std::string(gtk_editable_get_text(entry_))); });
-    onUse<GtkWidget*>(entry, "activate", [this] { act(row().onPress); });
+    onUse<GtkWidget*>(entry, "activate", [this] {
+      if (row().onPress) return act(row().onPress);
+      gtk_widget_child_focus(GTK_WIDGET(gtk_widget_get_root(widget())), GTK_DIR_TAB_FORWARD);
+    });
   }
   static GtkWidget* plain() {
     GtkWidget* entry = gtk_entry_new();
