@@ -89,8 +89,9 @@ function entry(first) {
     buttons.read.hidden = !capture;
   };
   update(run);
-  return { update, revision: () => run.revision, item: element("li", {}, element("h3", {}, run.query),
-    element("p", { className: "actions" }, ...Object.values(buttons)), state, bar, note, sources) };
+  return { update, revision: () => run.revision, item: element("li", {},
+    element("h3", { className: "question" }, run.query), state, bar,
+    element("p", { className: "actions" }, ...Object.values(buttons)), note, sources) };
 }
 
 export function runs(open) {
