@@ -102,7 +102,9 @@ function readout(voices, running) {
     if (state.playbackId !== playbackId) return;
     show(state.status);
     const place = `paragraph ${(state.segmentIndex ?? 0) + 1}${segments ? ` of ${segments.length}` : ""}`;
-    line.textContent = { speaking: `Reading ${place}`, paused: `Paused in ${place}` }[state.status] ?? "";
+    const silent = state.status === "stopped" && state.segmentIndex === undefined;
+    line.textContent = { speaking: `Reading ${place}`, paused: `Paused in ${place}` }[state.status]
+      ?? (silent ? "Nothing could be read. Is there a loudspeaker?" : "");
   };
   listen("VelmorSpeech", "playback", follow);
   if (playbackId) follow(running);
