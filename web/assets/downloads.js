@@ -67,6 +67,7 @@ function reader(resource) {
     const documents = assets.filter((asset) => asset.mimeType === "application/pdf");
     if (documents.length === 1) return open(documents[0]);
     choices.append(...documents.map((each) => action(each.filename.replace(/\.pdf$/, ""), () => open(each))));
+    choices.scrollIntoView({ block: "nearest" });
   };
   return { choices, read };
 }
