@@ -241,6 +241,19 @@ TEST_F(ResearchScript, ReadsDocumentsWithoutLeavingTheResults) {
   EXPECT_EQ(inSite("return typeof window.hurt"), "undefined");
 }
 
+TEST_F(ResearchScript, KeepsTheWordsOfAJudgementWhole) {
+  site.pages["/Members/NoteView.aspx"] = kSite + "odd_judgement.html";
+  open(kResults);
+  const auto answer = ask("SCC_EXTRACT_RESULTS", {{"query", "breach"}, {"topDocuments", 1}});
+  std::vector<std::string> texts;
+  for (const auto& paragraph : answer["resultConsolidation"]["matches"][0]["matchingParagraphs"]) {
+    texts.push_back(paragraph["text"]);
+  }
+  EXPECT_EQ(texts,
+            (std::vector<std::string>{"The breach of an agreement or a/promise gives a right to damages.",
+                                      "पक्षकार का breach क्\u200dषतिपूर्ति और संविधान का प्रश्\u200dन है।"}));
+}
+
 TEST_F(ResearchScript, TellsHowFarItHasReadAndWhatItCouldNot) {
   site.pages["/Members/NoteView.aspx"] = kSite + "citation.html";  // No document.
   open(kResults);

@@ -191,7 +191,9 @@
     "summary, table, tbody, td, tfoot, th, thead, tr, ul";
   const SILENT = "button, noscript, option, script, select, style, svg, template, textarea, title";
 
-  const tidy = (text) => text.replace(/[\s\u00ad\u200b-\u200f]+/g, " ").trim();
+  /** Without what nobody sees. Joiners stay within a word: Indian scripts are spelled with them. */
+  const tidy = (text) =>
+    text.replace(/[\u00ad\u200b\u200e\u200f\ufeff]|(?<!\S)[\u200c\u200d]/g, "").replace(/\s+/g, " ").trim();
 
   /** Documents that were only fetched have no layout; there, what says so is hidden. */
   const shown = (element) =>
