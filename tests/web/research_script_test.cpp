@@ -251,7 +251,8 @@ TEST_F(ResearchScript, KeepsTheWordsOfAJudgementWhole) {
   }
   EXPECT_EQ(texts,
             (std::vector<std::string>{"The breach of an agreement or a/promise gives a right to damages.",
-                                      "पक्षकार का breach क्\u200dषतिपूर्ति और संविधान का प्रश्\u200dन है।"}));
+                                      "पक्षकार का breach क्\u200dषतिपूर्ति और संविधान का प्रश्\u200dन है।",
+                                      "The breach gives a right to compensation."}));
 }
 
 TEST_F(ResearchScript, TellsHowFarItHasReadAndWhatItCouldNot) {

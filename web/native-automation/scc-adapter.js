@@ -201,6 +201,10 @@
       ? element.checkVisibility({ visibilityProperty: true })
       : !element.hidden && element.style?.display !== "none";
 
+  /** Whether an element begins in the middle of a word: converted paragraphs are cut into pieces anywhere. */
+  const goesOn = ({ text, block }, element) =>
+    block.matches("p") && /[\p{L}\p{M}]$/u.test(text.slice(-2)) && /^[\p{Ll}\p{Lo}\p{M}]/u.test(element.textContent);
+
   /** The lines that a person sees in an element, each with the block that holds it. */
   function linesOf(root) {
     const lines = [];
@@ -214,7 +218,8 @@
         } else if (child.nodeType === Node.ELEMENT_NODE && !child.matches(SILENT) && shown(child)) {
           // Two elements side by side without a word between them are two things, such as a court and a date.
           const apart = child.matches(BLOCKS);
-          if (apart || child.previousSibling?.nodeType === Node.ELEMENT_NODE) line = null;
+          const follows = child.previousSibling?.nodeType === Node.ELEMENT_NODE;
+          if (apart || (follows && !(line && goesOn(line, child)))) line = null;
           visit(child, apart ? child : block);
           if (apart) line = null;
         }
