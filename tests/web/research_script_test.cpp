@@ -253,6 +253,9 @@ TEST_F(ResearchScript, KeepsTheWordsOfAJudgementWhole) {
             (std::vector<std::string>{"The breach of an agreement or a/promise gives a right to damages.",
                                       "पक्षकार का breach क्\u200dषतिपूर्ति और संविधान का प्रश्\u200dन है।",
                                       "The breach gives a right to compensation."}));
+
+  const auto hindi = ask("SCC_EXTRACT_RESULTS", {{"query", "संविधान"}, {"topDocuments", 1}});
+  EXPECT_EQ(hindi["resultConsolidation"]["matches"][0]["matchingParagraphs"].size(), 1U);
 }
 
 TEST_F(ResearchScript, TellsHowFarItHasReadAndWhatItCouldNot) {

@@ -1125,7 +1125,7 @@
     const operators = searchMode === "boolean" ? /\b(and|or|near(\/\d+)?)\b|\bnot \S+/g : /$^/;
     const text = query.toLowerCase().replace(operators, " ");
     if (searchMode === "phrase") return [tidy(text.replace(/"/g, ""))];
-    return [...text.matchAll(/"([^"]+)"|([\p{L}\p{N}]{3,})/gu)].map(([, phrase, word]) => phrase ?? word);
+    return [...text.matchAll(/"([^"]+)"|([\p{L}\p{M}\p{N}]{3,})/gu)].map(([, phrase, word]) => phrase ?? word);
   }
 
   function matchingParagraphs(read, options) {
