@@ -252,7 +252,8 @@ TEST_F(ResearchScript, KeepsTheWordsOfAJudgementWhole) {
   EXPECT_EQ(texts,
             (std::vector<std::string>{"The breach of an agreement or a/promise gives a right to damages.",
                                       "पक्षकार का breach क्\u200dषतिपूर्ति और संविधान का प्रश्\u200dन है।",
-                                      "The breach gives a right to compensation."}));
+                                      "The breach gives a right to compensation.",
+                                      "2. Whoever answers for a breach of promise pays."}));
 
   const auto hindi = ask("SCC_EXTRACT_RESULTS", {{"query", "संविधान"}, {"topDocuments", 1}});
   EXPECT_EQ(hindi["resultConsolidation"]["matches"][0]["matchingParagraphs"].size(), 1U);

@@ -957,9 +957,13 @@
       } else if (/^\d{1,4}[.)]?$/.test(each.text)) {
         beside = String(parseInt(each.text, 10));
       } else if (each.text.length > 200 || !wording.noise.test(each.text)) {
-        const [written, text] = beside ? [beside, each.text] : numbered(each.text, last);
-        const number = written || itemNumber(each.block, paragraphs.at(-1)?.block);
+        let [number, text] = beside ? [beside, each.text] : numbered(each.text, last);
+        number ||= itemNumber(each.block, paragraphs.at(-1)?.block);
         beside = "";
+        // A judgement quotes others with their numbers, and two paragraphs of one number would count as the same.
+        if (paragraphs.some((known) => known.kind === section && known.number === number)) {
+          [number, text] = ["", each.text];
+        }
         if (!section && !number && text.length < 250) {
           top.push(each);
           continue;
