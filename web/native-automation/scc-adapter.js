@@ -745,10 +745,18 @@
     return {};
   }
 
+  /** Stands below the results. Filters can have one of their own on either side. */
+  function moreButton() {
+    const last = entries().at(-1)?.row;
+    return all(PRESSED).find((control) =>
+      last?.compareDocumentPosition(control) === Node.DOCUMENT_POSITION_FOLLOWING && isEnabled(control) &&
+      wording.more.test(nameOf(control)) && !control.closest("aside"));
+  }
+
   async function loadMoreResults({ maxResults = limits.results }) {
     const wanted = Math.min(maxResults, limits.results);
     for (let count = (await results()).length; count && count < wanted; count = entries().length) {
-      const more = await until(() => controlNamed(wording.more), 1);
+      const more = await until(moreButton, 1);
       if (!more) break;
       more.click();
       const grown = await until(() => entries().length > count, 30);
