@@ -33,6 +33,7 @@ class PageSite {
 
   /// The file of each path.
   std::map<std::string, std::string> pages;
+  std::string type = "text/html; charset=utf-8";
   /// What was asked for, with its query as it came.
   std::vector<std::string> asked;
   std::string url;
@@ -46,8 +47,7 @@ class PageSite {
     std::string text(textOf(readFile(page->second, 1 << 20)));
     if (query) fillIn(text, query);
     soup_server_message_set_status(message, SOUP_STATUS_OK, nullptr);
-    soup_server_message_set_response(message, "text/html; charset=utf-8", SOUP_MEMORY_COPY, text.data(),
-                                     text.size());
+    soup_server_message_set_response(message, type.c_str(), SOUP_MEMORY_COPY, text.data(), text.size());
   }
   static void fillIn(std::string& text, GHashTable* query) {
     GHashTableIter values;

@@ -2,12 +2,14 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <fstream>
 
 #include "core/json.h"
 #include "desktop/web_view.h"
 #include "places.h"
 #include "support/in_page.h"
 #include "support/page_site.h"
+#include "support/temporary_folder.h"
 
 using namespace velmor;
 using namespace velmor::test;
@@ -257,6 +259,19 @@ TEST_F(ResearchScript, KeepsTheWordsOfAJudgementWhole) {
 
   const auto hindi = ask("SCC_EXTRACT_RESULTS", {{"query", "संविधान"}, {"topDocuments", 1}});
   EXPECT_EQ(hindi["resultConsolidation"]["matches"][0]["matchingParagraphs"].size(), 1U);
+}
+
+TEST_F(ResearchScript, ReadsDocumentsInTheirOwnEncoding) {
+  open(kResults);
+  site.type = "text/html; charset=windows-1252";
+  const TemporaryFolder folder;
+  const auto page = folder.path() / "page";
+  std::ofstream(page) << "<h1>Applicant v. State</h1><h2>Judgment</h2><p>1. The \x93"
+                         "breach\x94 \x96 if any \x96 is proved.</p>";
+  site.pages["/Members/NoteView.aspx"] = page;
+  const auto answer = ask("SCC_EXTRACT_RESULTS", {{"query", "breach"}, {"topDocuments", 1}});
+  EXPECT_EQ(answer["resultConsolidation"]["matches"][0]["matchingParagraphs"][0]["text"],
+            "The “breach” – if any – is proved.");
 }
 
 TEST_F(ResearchScript, TellsHowFarItHasReadAndWhatItCouldNot) {

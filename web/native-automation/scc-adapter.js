@@ -1122,10 +1122,18 @@
   /** Reads a document of the list without leaving it. Nothing when it can't be read. */
   async function fetchDocument(link) {
     if (!link) return null;
-    const response = await fetch(link, { signal: AbortSignal.timeout(30_000) }).catch(() => null);
-    if (!response?.ok || new URL(response.url).origin !== location.origin) return null;
-    const text = await response.text().catch(() => "");
-    const fetched = new DOMParser().parseFromString(text, "text/html");
+    // Unlike `fetch`, this knows in which encoding a page is written.
+    const request = new XMLHttpRequest();
+    request.open("GET", link);
+    request.responseType = "document";
+    request.timeout = 30_000;
+    await new Promise((done) => {
+      request.onloadend = done;
+      request.send();
+    });
+    const fetched = request.response;
+    const isFine = request.status === 200 && new URL(request.responseURL).origin === location.origin;
+    if (!isFine || !fetched?.body) return null;
     if (fetched.querySelector("input[type=password]")) throw new Error("SCC asks for a new sign-in.");
     const read = readDocument(fetched.body);
     return read.title ? read : null;
