@@ -14,11 +14,12 @@ namespace velmor {
 namespace {
 
 /// Answers with a text also when the page script fails, which keeps its failures apart from the library's.
-/// More than a capture may hold is of no use to anybody.
+/// More than a capture may hold is of no use to anybody, and half a character is no JSON.
 constexpr auto kCall = R"(
   if (typeof window.__velmorSCC !== 'function') return '{"absent": true}';
   try {
-    const answer = JSON.stringify({reply: await window.__velmorSCC(JSON.parse(message))});
+    const reply = await window.__velmorSCC(JSON.parse(message));
+    const answer = JSON.stringify({reply}, (_, value) => typeof value === 'string' ? value.toWellFormed() : value);
     return answer.length > 16777216 ? '{"useless": true}' : answer;
   } catch (error) {
     return JSON.stringify({failure: String(error?.message ?? error)});

@@ -29,6 +29,7 @@ constexpr auto kAdapter = R"(
       return await left;
     }
     if (message.size) return {text: 'x'.repeat(message.size)};
+    if (message.cut) return '😀'.slice(0, 1);
     return 'reply' in message ? message.reply : {at: location.pathname};
   };)";
 
@@ -89,6 +90,7 @@ TEST_F(WebTab, GivesMessagesToTheScriptThatOnlyTheProgramSees) {
   EXPECT_EQ(inPage(tab->widget(), "return typeof window.__velmorSCC"), "undefined");
   EXPECT_EQ(call({{"type", "\"'\\\n\u20ac"}}), (Json{{"at", "/"}}));
   EXPECT_EQ(call({{"reply", {1, nullptr, "a"}}}), (Json{1, nullptr, "a"}));
+  EXPECT_EQ(call({{"cut", true}}), "\ufffd");
   EXPECT_EQ(call({{"size", 1'000'000}})["text"].get<std::string>().size(), 1'000'000U);
   EXPECT_EQ(failureOf({{"size", 20'000'000}}), kUnsupported);
   EXPECT_EQ(failureOf({{"fail", "Sorry: Timed out waiting for SCC results. (12)"}}),
