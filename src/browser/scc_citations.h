@@ -13,9 +13,12 @@ class SCCCitations {
 
   /// Looks the citation up. The site shows what it finds in a window of its own, which is the shown tab when
   /// this returns true; without one within 20 seconds it returns false. `SCC_READ_CITATION_RESULT` reads it.
+  /// Throws `DesktopFailure::manual` when there are too many tabs for another.
   Task<bool> find(std::string citation, SCCRun run);
 
  private:
+  void makeRoom();
+
   SCCWorkflow with_;
 };
 

@@ -22,7 +22,7 @@ Task<SCCJudgmentPdf::Download> SCCJudgmentPdf::providerPDF(Json source, SCCRun r
   if (!start || !DesktopPolicy::isResearchSiteURL(start->address()) || with_.state.awaitsPDF()) {
     throw DesktopFailure::invalidInput();
   }
-  const auto count = tabs.all().size();
+  const auto before = tabs.all();
   const auto request = std::make_shared<SCCPdfRequest>(transitFolder_, start);
   with_.state.pdf = request;
   const auto returnToMainWindow = with_.window.returnToMainWindow();
@@ -37,7 +37,7 @@ Task<SCCJudgmentPdf::Download> SCCJudgmentPdf::providerPDF(Json source, SCCRun r
     with_.state.pdf = nullptr;
     with_.window.offerCancelDownload({});
   }
-  tabs.closeWorkflowTabs(start, count);
+  tabs.closeWorkflowTabs(start, before);
   returnToMainWindow();
   // Whoever took the browser away meanwhile has said so there.
   if (with_.state.runID == run.id) with_.window.say("Ready to view SCC sources.");

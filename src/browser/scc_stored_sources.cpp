@@ -85,10 +85,10 @@ Task<SCCStoredSources::Found> SCCStoredSources::openFromResults(const Lookup& lo
 
 Task<SCCStoredSources::Found> SCCStoredSources::openByCitation(const Lookup& lookup) {
   const auto start = with_.state.tabs.active();
-  const auto count = with_.state.tabs.all().size();
+  const auto before = with_.state.tabs.all();
   auto found = co_await outcome(readCitation(lookup));
   // Otherwise the person reads there.
-  if (lookup.verify) with_.state.tabs.closeWorkflowTabs(start, count);
+  if (lookup.verify) with_.state.tabs.closeWorkflowTabs(start, before);
   co_return std::move(found).value();
 }
 

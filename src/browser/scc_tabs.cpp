@@ -1,6 +1,7 @@
 #include "browser/scc_tabs.h"
 
 #include <algorithm>
+#include <iterator>
 #include <utility>
 
 #include "core/desktop_policy.h"
@@ -42,11 +43,13 @@ void SCCTabs::closeAll() {
   changed_();
 }
 
-void SCCTabs::closeWorkflowTabs(const Tab& start, std::size_t count) {
-  if (tabs_.size() <= count || !has(start)) return;
+void SCCTabs::closeWorkflowTabs(const Tab& start, const std::vector<Tab>& before) {
+  std::vector<Tab> added;
+  std::ranges::copy_if(tabs_, std::back_inserter(added),
+                       [&](const Tab& tab) { return std::ranges::find(before, tab) == before.end(); });
+  if (added.empty() || !has(start)) return;
   active_ = start;
-  const std::vector<Tab> added(tabs_.begin() + static_cast<std::ptrdiff_t>(count), tabs_.end());
-  tabs_.resize(count);
+  std::erase_if(tabs_, [&](const Tab& tab) { return std::ranges::find(added, tab) != added.end(); });
   for (const auto& tab : added) tab->close();
   changed_();
 }

@@ -34,9 +34,9 @@ class SCCTabs {
   /// In place of the tab that was shown, the last one is.
   void close(const Tab& tab);
   void closeAll();
-  /// For the end of a workflow that began in `start` when there were `count` tabs: closes those that came
-  /// since and shows `start` again. Without any, or when `start` has gone, everything stays.
-  void closeWorkflowTabs(const Tab& start, std::size_t count);
+  /// For the end of a workflow that began in `start` when there were these tabs: closes those that came since
+  /// and shows `start` again. Without any, or when `start` has gone, everything stays.
+  void closeWorkflowTabs(const Tab& start, const std::vector<Tab>& before);
 
  private:
   std::function<void()> changed_;

@@ -38,13 +38,13 @@ TEST_F(Tabs, LeaveWithTheWorkflowThatOpenedThem) {
   const auto other = add();
   const auto start = add();
   tabs.activate(start);
-  const auto count = tabs.all().size();
-  tabs.closeWorkflowTabs(start, count);
+  const auto before = tabs.all();
+  tabs.closeWorkflowTabs(start, before);
   EXPECT_EQ(tabs.active(), start);
 
   const auto viewer = std::make_shared<PlayedTab>();
   tabs.addPopup(viewer);
-  tabs.closeWorkflowTabs(start, count);
+  tabs.closeWorkflowTabs(start, before);
   EXPECT_TRUE(viewer->closed);
   EXPECT_EQ(tabs.active(), start);
   EXPECT_EQ(tabs.all(), (std::vector<SCCTabs::Tab>{other, start}));
@@ -52,7 +52,7 @@ TEST_F(Tabs, LeaveWithTheWorkflowThatOpenedThem) {
   const auto popup = std::make_shared<PlayedTab>();
   tabs.addPopup(popup);
   tabs.close(start);
-  tabs.closeWorkflowTabs(start, 1);
+  tabs.closeWorkflowTabs(start, {other});
   EXPECT_FALSE(popup->closed);
   EXPECT_EQ(tabs.popupCount(), 2);
 }

@@ -207,6 +207,26 @@ TEST_F(Workflows, LeaveThePdfToThePersonWhereTheSiteWantsThem) {
   }
 }
 
+TEST_F(Workflows, MakeRoomForTheJudgementThatIsLookedUp) {
+  state.runID = "run";
+  const auto lookUp = [this] {
+    return begin([this]() -> Task<> { co_await site.citations.find("(2002) 44 SCC 4", run); });
+  };
+  const auto fill = [this](const char* path) {
+    while (state.tabs.all().size() < 12) state.tabs.add(std::make_shared<PlayedTab>(onSite(path)));
+    state.tabs.activate(tab);
+  };
+  fill("/Members/FindByCitation.aspx");
+  auto looking = lookUp();
+  EXPECT_EQ(state.tabs.all(), std::vector<SCCTabs::Tab>{tab});
+  looking.cancel();
+  runReady();
+
+  fill("/Members/NoteView.aspx");
+  EXPECT_EQ(await(lookUp()), "Close a tab in this window, then look up the citation again.");
+  EXPECT_EQ(state.tabs.all().size(), 12U);
+}
+
 TEST_F(Workflows, LookForASavedSourceWithEightSearchesAtMost) {
   const Json source{{"citation", "(2002) 44 SCC 4"}, {"doi", "1"}, {"identity", {{"key", "k"}}}};
   const auto open = [this](const Json& saved, bool verify) {
