@@ -60,9 +60,12 @@ Task<> SCCManualResearch::saveFilteredResults(std::string query, Json options, O
   const SCCManualRun manual(with_.state, account);
   options["query"] = query;
   const auto request = SCCRequest::searchPayload(options);
-  // Without filters the extraction leaves those of the last time on.
+  // Without filters the extraction leaves those of the last time on, and for relevance the order.
   if (request["facetPaths"].empty()) {
     co_await with_.pages.send("SCC_APPLY_FACETS", {{"facetPaths", Json::array()}}, manual.run());
+  }
+  if (request["sortOrder"] == "relevance") {
+    co_await with_.pages.send("SCC_APPLY_SORT", {{"sortOrder", "relevance"}}, manual.run());
   }
   const auto found = co_await site_.search.extractResults(request, manual.run());
   co_await save(found, std::move(query), manual.run());

@@ -117,15 +117,19 @@ TEST_F(ResearchBrowser, SearchesWithTheSavedLogin) {
   sees("Searching SCC…");
   sees("Saved results for offline reading");
 
-  const auto flipFilter = [this] {
+  const auto apply = [this](const std::string& order) {
     press("Options & filters");
     flip("High Courts 121");
+    choose(order);
     savePicture(SheetOver(Ref<GtkWindow>::keep(window())).sheet(), "research-options");
     press("Apply filters to current results");
   };
-  flipFilter();
+  const std::string order = "document.querySelector('select').selectedOptions[0].text";
+  apply("Latest first");
   siteSays("121 results");
+  siteHas(order + " === 'Date: latest first'");
   sees("Filtered results saved for offline reading");
-  flipFilter();
+  apply("Relevance");
   siteSays("200 results");
+  siteHas(order + " === 'Relevance'");
 }
