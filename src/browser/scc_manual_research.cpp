@@ -31,7 +31,8 @@ Task<> SCCManualResearch::search(std::string query, Json options, OfflineAccount
   with_.window.show(account, true);
   co_await site_.signIn.ensureSignedIn(manual.run());
   options["query"] = query;
-  const auto found = co_await site_.search.search(std::move(options), manual.run());
+  const auto found = co_await site_.signIn.signedIn<Json>(
+      manual.run(), [&]() -> Task<Json> { co_return co_await site_.search.search(options, manual.run()); });
   co_await save(found, std::move(query), manual.run());
   with_.window.say(outcomeOf(found));
 }
@@ -41,9 +42,11 @@ Task<> SCCManualResearch::findCitation(std::string citation, OfflineAccount acco
   with_.window.show(account, true);
   co_await site_.signIn.ensureSignedIn(manual.run());
   with_.window.say("Looking up the SCC citation…");
-  co_await site_.citations.find(citation, manual.run());
-  // Without a window for it, the page itself says that there is nothing.
-  const auto found = co_await with_.pages.send("SCC_READ_CITATION_RESULT", Json::object(), manual.run());
+  const auto found = co_await site_.signIn.signedIn<Json>(manual.run(), [&]() -> Task<Json> {
+    co_await site_.citations.find(citation, manual.run());
+    // Without a window for it, the page itself says that there is nothing.
+    co_return co_await with_.pages.send("SCC_READ_CITATION_RESULT", Json::object(), manual.run());
+  });
   co_await save(found, std::move(citation), manual.run());
   with_.window.say(outcomeOf(found));
 }

@@ -63,6 +63,16 @@ Task<> SCCSignIn::ensureSignedIn(SCCRun run) {
   }
 }
 
+Task<bool> SCCSignIn::hasLostSession(SCCRun run) {
+  co_await stopIfCancelled();
+  const auto reply = co_await outcome(with_.pages.send("SCC_GET_AUTH_STATE", Json::object(), run));
+  co_await stopIfCancelled();
+  if (!reply.succeeded()) co_return false;
+  const auto state = sessionState(reply.value());
+  const bool isSettled = state == SCCSessionState::authenticated || state == SCCSessionState::unknown;
+  co_return !isSettled;
+}
+
 Task<SCCCredentials> SCCSignIn::savedLogin(SCCRun run) {
   auto login = co_await outcome(logins_.load(run.account));
   co_await stopIfCancelled();

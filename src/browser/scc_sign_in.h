@@ -3,6 +3,7 @@
 #include <string>
 
 #include "browser/scc_workflow.h"
+#include "core/spawn.h"
 #include "research/scc_credential_store.h"
 
 namespace velmor {
@@ -20,7 +21,18 @@ class SCCSignIn {
   /// `DesktopFailure`: `manual` when the site wants the person, `timeout` when it doesn't settle.
   Task<> ensureSignedIn(SCCRun run);
 
+  /// Does work that needs the sign-in. The site ends sessions without a word to the pages that are open: when
+  /// the work fails for that reason, it is done once more after a new sign-in.
+  template <class T>
+  Task<T> signedIn(SCCRun run, AsyncFunction<T()> work) {
+    auto done = co_await outcome(work());
+    if (done.succeeded() || !co_await hasLostSession(run)) co_return std::move(done).value();
+    co_await ensureSignedIn(run);
+    co_return co_await work();
+  }
+
  private:
+  Task<bool> hasLostSession(SCCRun run);
   Task<SCCCredentials> savedLogin(SCCRun run);
   Task<> settle(SCCRun run, bool mayClosePreviousSession);
 

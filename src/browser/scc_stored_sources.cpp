@@ -48,7 +48,8 @@ Task<std::optional<SCCJudgment>> SCCStoredSources::openStoredSource(Json source,
   const EndOfRun release{by_.signIn, *run.id};
   with_.window.say(verify ? "Checking the full judgement on SCC…" : "Opening the saved SCC source…");
   const Lookup lookup{SCCStoredSource(std::move(source)), std::move(constraints), verify, run};
-  auto opened = co_await open(lookup, queries);
+  auto opened = co_await by_.signIn.signedIn<Opened>(
+      run, [&]() -> Task<Opened> { co_return co_await open(lookup, queries); });
   co_return std::move(opened.judgment);
 }
 

@@ -222,6 +222,8 @@ TEST_F(ResearchSite, ShowsSavedSourcesAgainAndVerifiesTheirJudgements) {
   expectNothingLeft();
   sandbox.ask("DELETE", "/failures");
 
+  // The page that is there knows nothing of it.
+  sandbox.ask("POST", "/research/sessions/end", Json::object());
   EXPECT_FALSE(window.isInFront);
   EXPECT_EQ(view(source), "shown");
   EXPECT_TRUE(window.isInFront && isAt(state.tabs.active(), "/Members/NoteView.aspx"));
