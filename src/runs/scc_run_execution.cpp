@@ -126,7 +126,8 @@ Task<> SCCRunExecution::search(Work& work, SCCRunSearch::Planned planned) {
   const auto searched = co_await outcome(with_.searches.search(planned));
   if (searched.succeeded()) co_return;
   if (!maySignInAgain(searched.failure())) std::rethrow_exception(searched.failure());
-  with_.browser.releaseRun(*work.browser.id);
+  // The page that is open need not know yet that the session is over.
+  with_.browser.restartForNextSearch(work.browser.account);
   co_await prepareBrowser(work);
   co_await with_.searches.search(planned);
 }

@@ -113,7 +113,8 @@ TEST_F(SccRunExecutionTest, GoesOnWithTheSearchOnceSignedInAgain) {
     bool isSignedOut = false;
     browser.searched.clear();
     browser.beforeStep = [&](std::string step) -> Task<> {
-      if (step == "prepare" && hasLogin) isSignedOut = false;
+      // The results that are still shown look as if nothing had happened.
+      if (step == "prepare" && hasLogin && browser.restarts == 1) isSignedOut = false;
       if (step == "search" && browser.searched.size() == 2) isSignedOut = true;
       if (isSignedOut) throw DesktopFailure::manual("Sign in.");
       co_return;
