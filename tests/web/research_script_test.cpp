@@ -220,6 +220,12 @@ TEST_F(ResearchScript, AnswersAtOnceWhenThereAreNoResults) {
   EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(8));
 }
 
+TEST_F(ResearchScript, GoesOnWithoutFiltersThatNeverCome) {
+  open(kResults + "?unfiltered");
+  EXPECT_EQ(ask("SCC_WAIT_FOR_FACET_TREE"), Json::object());
+  EXPECT_EQ(listed().size(), 3U);
+}
+
 TEST_F(ResearchScript, ReadsDocumentsWithoutLeavingTheResults) {
   open(kResults + "?twice=3");
   const auto answer = ask("SCC_EXTRACT_RESULTS", {{"query", "breach"}, {"topDocuments", 5}});

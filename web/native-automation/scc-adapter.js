@@ -825,12 +825,12 @@
   }
 
   /** The filters arrive after the page, and never when there are no results. */
-  async function awaitFacets() {
+  async function awaitFacets(seconds = 30, failure = failures.pageState) {
     if (!(await results()).length) return [];
     return until(() => {
       const found = facets();
       return found.length && found;
-    }, 30, failures.pageState);
+    }, seconds, failure);
   }
 
   const readFacets = async () =>
@@ -1280,7 +1280,8 @@
     SCC_LOGIN: login,
     SCC_CLOSE_PREVIOUS_SESSION: closePreviousSession,
     SCC_RUN_KEYWORD_SEARCH: runKeywordSearch,
-    SCC_WAIT_FOR_FACET_TREE: async () => { await awaitFacets(); },
+    // Results can be read without filters; whoever needs one waits longer.
+    SCC_WAIT_FOR_FACET_TREE: async () => { await awaitFacets(5, null); },
     SCC_READ_SEARCH_OVERVIEW: async () => ({ noResults: !(await results()).length }),
     SCC_SEARCH_WITHIN_RESULTS: searchWithinResults,
     SCC_READ_FACETS: readFacets,
