@@ -18,6 +18,7 @@ void SCCStage::show(const OfflineAccount& account, bool activate) {
     with_.reset();
     configuration_ = std::move(configuration);
     account_ = account;
+    if (std::exchange(typist_, account.ownerId) != account.ownerId) texts_.input.clear();
     window_ = std::make_shared<SCCBrowserWindow>(with_.controls);
     say("Loading SCC…");
   }

@@ -75,6 +75,8 @@ class SCCStage final : public SCCWorkflowWindow {
   SCCWebTab::Configuration configuration_;
   std::shared_ptr<SCCBrowserWindow> window_;
   SCCWindowTexts texts_;
+  /// Whose words stand in the search field, which outlives the window.
+  std::string typist_;
   int popups_ = 0;
 };
 

@@ -98,8 +98,16 @@ TEST_F(ResearchBrowser, ServesAPersonAndForgetsThemWithTheirAccount) {
   const auto profiles = data.path() / "program" / "profiles";
   const auto count = [&] { return std::distance(std::filesystem::directory_iterator(profiles), {}); };
   EXPECT_EQ(count(), 2);
+  type("Search SCC or enter a citation", "what Ada looks for");
   await(services().auth.eraseAccount(services().accounts.requireAccount().ownerId));
   runUntil([&] { return !window() && count() == 0; }, kPatience);
+
+  sandbox.ask("POST", "/users", {{"email", "bea@example.test"}, {"password", "secret"}, {"name", "Bea"}});
+  signIn("bea@example.test", "secret");
+  reads("Signed in");
+  click("SCC Online");
+  siteSays("Password");
+  EXPECT_STREQ(gtk_editable_get_text(GTK_EDITABLE(named(GTK_WIDGET(window()), "scc-input"))), "");
 }
 
 TEST_F(ResearchBrowser, SearchesWithTheSavedLogin) {
