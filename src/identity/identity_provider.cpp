@@ -46,6 +46,9 @@ IdentityClientError refusal(int status, const Json& answer) {
   auto type = optionalText(answer, "__type").value_or("HTTP " + std::to_string(status));
   if (const auto error = optionalText(answer, "error")) type = *error;  // The sign-in pages' word for it.
   type.erase(0, type.find('#') + 1);  // Some operations put a name space before it.
+  // After some wrong passwords the right one is refused for a while too, and nothing else tells.
+  const bool isLockedOut = optionalText(answer, "message") == "Password attempts exceeded";
+  if (isLockedOut) type = "TooManyFailedAttemptsException";
   const auto reason = status == 429 ? Reason::requestLimitExceeded : reasonFor(type);
   if (status >= 500) return {Kind::unknown, type, reason};
   return {type == "NotAuthorizedException" ? Kind::notAuthorized : Kind::service, type, reason};

@@ -212,6 +212,9 @@ TEST_F(CognitoClientTest, EveryFailureHasItsTextAndTheNextAttemptWorks) {
   const std::pair<Json, const char*> cases[] = {
       {refusal("TooManyRequestsException"), "TooManyRequestsException"},
       {refusal("com.provider#TooManyFailedAttemptsException"), "TooManyRequestsException"},
+      {{{"status", 400},
+        {"body", {{"__type", "NotAuthorizedException"}, {"message", "Password attempts exceeded"}}}},
+       "TooManyRequestsException"},
       {refusal("PasswordResetRequiredException"), "PasswordResetRequiredException"},
       {{{"status", 429}}, "TooManyRequestsException"},
       {{{"status", 503}}, "other"},
