@@ -131,6 +131,16 @@ TEST_F(ResearchScript, TellsWhoIsSignedIn) {
   }
 }
 
+TEST_F(ResearchScript, TakesNoResultForAQuestionOfTheSite) {
+  open(kResults);
+  EXPECT_EQ(listed().size(), 3U);
+  inSite(
+      "document.querySelector('li').innerHTML = '<h3><a href=NoteView.aspx?ref=VD-7>Yes Bank v. "
+      "State</a></h3>"
+      "(2019) 4 SCC 7, 3 March 2019 <p>…as held in the previous session of the court…'");
+  EXPECT_EQ(state(), "authenticated");
+}
+
 TEST_F(ResearchScript, SignsInAndAnswersBeforeThePageHasGone) {
   for (const auto* page : {"form", "folded"}) {
     open(std::string("/Members/Home.aspx?show=") + page);

@@ -360,7 +360,7 @@
   function sessionOffer() {
     const named = all(PRESSED).filter(isEnabled).map((control) => [control, nameOf(control)]);
     return wording.endSession.flatMap((pattern) => named.filter(([, name]) => pattern.test(name)))
-      .map(([control]) => control).find((control) => near(control, wording.otherSession, 800));
+      .map(([control]) => control).find((control) => near(control, wording.otherSession, 800) && !isInEntry(control));
   }
 
   /** Narrow pages fold the way out into a menu. */
