@@ -4,24 +4,16 @@
 
 #include <algorithm>
 
+#include "desktop/long_words.h"
 #include "desktop/one_line.h"
 #include "platform/gobject.h"
 
 namespace velmor::auth_widgets {
 namespace {
 
-/// An address may be longer than a line, and a hyphen would look like a part of it.
-void breakLongWords(GtkLabel* label) {
-  gtk_label_set_wrap_mode(label, PANGO_WRAP_WORD_CHAR);
-  const Owned<PangoAttrList, pango_attr_list_unref> attributes(pango_attr_list_new());
-  pango_attr_list_insert(attributes.get(), pango_attr_insert_hyphens_new(FALSE));
-  gtk_label_set_attributes(label, attributes.get());
-}
-
 GtkWidget* text(const std::string& content, const char* style, GtkAccessibleRole role) {
   auto* label = static_cast<GtkWidget*>(g_object_new(GTK_TYPE_LABEL, "accessible-role", role, nullptr));
   gtk_label_set_text(GTK_LABEL(label), content.c_str());
-  gtk_label_set_wrap(GTK_LABEL(label), TRUE);
   breakLongWords(GTK_LABEL(label));
   gtk_label_set_justify(GTK_LABEL(label), GTK_JUSTIFY_CENTER);
   gtk_widget_add_css_class(label, style);

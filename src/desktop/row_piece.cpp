@@ -8,6 +8,7 @@
 #include "core/text.h"
 #include "desktop/document_piece.h"
 #include "desktop/list_piece.h"
+#include "desktop/long_words.h"
 #include "desktop/one_line.h"
 
 namespace velmor {
@@ -43,12 +44,10 @@ class Caption {
  public:
   explicit Caption(GtkAccessibleRole role = GTK_ACCESSIBLE_ROLE_LABEL)
       : text_(GTK_LABEL(widgetWithRole(GTK_TYPE_LABEL, role))) {
-    gtk_label_set_wrap(text_, TRUE);
-    gtk_label_set_wrap_mode(text_, PANGO_WRAP_WORD_CHAR);
+    breakLongWords(text_);
     // Beside something taller the text would otherwise take as many lines as that has room for.
     gtk_label_set_natural_wrap_mode(text_, GTK_NATURAL_WRAP_NONE);
     gtk_label_set_xalign(text_, 0);
-    leaveOutHyphens();
     gtk_widget_set_hexpand(GTK_WIDGET(text_), TRUE);
     gtk_box_append(GTK_BOX(box_), icon_);
     gtk_box_append(GTK_BOX(box_), GTK_WIDGET(text_));
@@ -71,14 +70,6 @@ class Caption {
 
  private:
   static constexpr std::size_t kShortText = 30;
-
-  /// They would look like a part of an address or a name that is broken between two lines.
-  void leaveOutHyphens() const {
-    PangoAttrList* attributes = pango_attr_list_new();
-    pango_attr_list_insert(attributes, pango_attr_insert_hyphens_new(FALSE));
-    gtk_label_set_attributes(text_, attributes);
-    pango_attr_list_unref(attributes);
-  }
 
   GtkWidget* box_ = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 8);
   GtkWidget* icon_ = gtk_image_new();

@@ -140,9 +140,10 @@ TEST_F(Voice, TellsWhatIsBeingRead) {
     const auto late = std::chrono::duration<double>(begun[i] - sound.heardAt(heard.starts[i])).count();
     EXPECT_NEAR(late, 0, 0.3);
   }
-  EXPECT_EQ(transcript(heard.samples),
-            "what are the grounds for divorce by mutual consent the contract was signed in january the appeal "
-            "was dismissed by the court ");
+  EXPECT_EQ(
+      transcript(heard.samples),
+      "what are the grounds for divorce by mutual consent the contract was signed in january the appeal "
+      "was dismissed by the court ");
 }
 
 TEST_F(Voice, LosesNoWordInAPause) {
