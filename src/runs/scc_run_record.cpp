@@ -11,12 +11,12 @@
 #include "core/worker.h"
 #include "research/record_fields.h"
 #include "research/research_request.h"
+#include "research/vocabulary.h"
 
 namespace velmor {
 namespace {
 
 constexpr auto kGoesOn = std::to_array<std::string_view>({"queued", "planning", "running"});
-constexpr auto kEnded = std::to_array<std::string_view>({"completed", "partial", "cancelled", "failed"});
 constexpr auto kRefused = std::to_array<std::string_view>(
     {"insufficient_credits", "billing_unavailable", "scc_price_changed", "ask_not_eligible"});
 
@@ -113,7 +113,7 @@ bool SCCRunRecord::canSkipSearch() const {
 
 bool SCCRunRecord::isAutoPaused() const { return status() == "paused" && !is("manualPause"); }
 bool SCCRunRecord::goesOn() const { return isOneOf(kGoesOn, status()); }
-bool SCCRunRecord::hasEnded() const { return isOneOf(kEnded, status()); }
+bool SCCRunRecord::hasEnded() const { return isOneOf(SCCRunPolicy::kTerminalStatuses, status()); }
 bool SCCRunRecord::owesService() const {
   return fields.contains("outbox") || fields.contains("settlement") || fields.contains("controlOutbox");
 }

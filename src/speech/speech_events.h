@@ -25,7 +25,6 @@ class SpeechEvents {
   explicit SpeechEvents(const NativeAuthSessionFence& fence) : fence_(fence) {}
 
   void serve(std::optional<NativeAuthSessionFence::Authorization> owner) { owner_ = std::move(owner); }
-  bool hasOwner() const { return owner_.has_value(); }
   /// Whether the session of the owner still lasts.
   bool isCurrent() const { return owner_ && fence_.isCurrent(*owner_); }
   bool isCurrent(const NativeAuthSessionFence::Authorization& authorization) const {
