@@ -141,7 +141,13 @@ void SCCWebTab::stop() {
   givenUp_ = true;
 }
 
-void SCCWebTab::reload() { show(&webkit_web_view_reload); }
+void SCCWebTab::reload() {
+  // A page that was stopped before it came is not there to be loaded again: the view would wait for ever.
+  const bool hasPage =
+      webkit_back_forward_list_get_current_item(webkit_web_view_get_back_forward_list(view_.get()));
+  const auto awaited = hasPage ? std::nullopt : address();
+  awaited ? load(awaited->text()) : show(&webkit_web_view_reload);
+}
 
 void SCCWebTab::go(bool back) {
   const auto can = back ? webkit_web_view_can_go_back : webkit_web_view_can_go_forward;

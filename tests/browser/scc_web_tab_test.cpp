@@ -117,6 +117,14 @@ TEST_F(WebTab, EndsCallsWithTheirPageButHearsWhatItSaysOnLeaving) {
   EXPECT_FALSE(tab->address());
 }
 
+TEST_F(WebTab, LoadsAgainWhatWasStoppedBeforeItCame) {
+  tab->load(onSite("/next"));
+  tab->stop();
+  tab->reload();
+  runUntil([&] { return !tab->isLoading(); });
+  EXPECT_EQ(call(), (Json{{"at", "/next"}}));
+}
+
 TEST_F(WebTab, ComesBackOnceWhenItsProcessDies) {
   open("/");
   const auto waits = begin({{"wait", true}});
