@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "core/auth_failure.h"
+#include "core/build_settings.h"
 #include "core/desktop_failure.h"
 #include "core/desktop_policy.h"
 #include "research/vocabulary.h"
@@ -46,6 +47,11 @@ Task<> SCCSignIn::ensureSignedIn(SCCRun run) {
     const auto tab = with_.state.tabs.active();
     return tab && !tab->isLoading() && DesktopPolicy::isResearchSiteURL(tab->address());
   };
+  // The first page may have failed to come, and nobody else would ask for it again.
+  const auto blank = with_.state.tabs.active();
+  if (blank && !blank->isLoading() && !blank->address()) {
+    blank->load("https://" + std::string(build::kResearchHost) + "/");
+  }
   co_await with_.pages.until(isThere, run);
   const auto state = sessionState(co_await with_.pages.send("SCC_GET_AUTH_STATE", Json::object(), run));
   if (state == SCCSessionState::authenticated) co_return;

@@ -116,6 +116,12 @@ TEST_F(Workflows, GiveTheBrowserToOneRunAtATime) {
   EXPECT_TRUE(late.ended() && state.runID == "next" && state.autonomousHost);
 }
 
+TEST_F(Workflows, AskAgainForAFirstPageThatFailedToCome) {
+  tab->url.clear();
+  EXPECT_EQ(await(signIn()), "done");
+  EXPECT_EQ(tab->loads, std::vector{onSite("/")});
+}
+
 TEST_F(Workflows, GiveUpOnASignInThatDoesNotSettle) {
   tab->url = "about:blank";
   auto signing = signIn();
