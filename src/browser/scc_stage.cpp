@@ -31,8 +31,11 @@ std::shared_ptr<const SCCTabConfiguration> SCCStage::configurationFor(const Offl
   const auto mayBrowse = [&accounts = with_.accounts, account] {
     return attempt([&] { accounts.ensureCurrent(account); });
   };
+  const auto titled = [this] {
+    if (window_) window_->redraw();
+  };
   return std::make_shared<SCCTabConfiguration>(
-      SCCTabHost{with_.state, mayBrowse, with_.openOutside, with_.arrived},
+      SCCTabHost{with_.state, mayBrowse, with_.openOutside, with_.arrived, titled},
       with_.websiteData.of(account.ownerId), with_.pageScript());
 }
 

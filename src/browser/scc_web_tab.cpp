@@ -204,6 +204,8 @@ void SCCWebTab::connectLoading() {
     // The library says so after a failure too.
     if (event == WEBKIT_LOAD_FINISHED && !failed_) configuration_->host.arrived(shared_from_this());
   });
+  on<void(View*, GParamSpec*)>(view_.get(), "notify::title",
+                               [this](auto*, auto*) { configuration_->host.titled(); });
   on<void(View*, GParamSpec*)>(view_.get(), "notify::estimated-load-progress",
                                [this](auto*, auto*) { lastProgress_ = clock_.now(); });
   // In place of the library's own error page, the old page stays.

@@ -26,6 +26,8 @@ struct SCCTabHost {
   std::function<void(const std::string& url)> openOutside;
   /// A page is there in full.
   std::function<void(const SCCTabs::Tab& tab)> arrived = [](const auto&) {};
+  /// A page has its title, which may come after all else.
+  std::function<void()> titled = [] {};
 };
 
 /// What all tabs of an account have in common, made once for them.
