@@ -14,6 +14,11 @@ Ref<WebKitWebView> makeWebView(Properties... properties) {
   auto view =
       Ref<WebKitWebView>::keep(WEBKIT_WEB_VIEW(g_object_new(WEBKIT_TYPE_WEB_VIEW, properties..., nullptr)));
   gdk_gl_context_clear_current();
+  // The library's own widget for key bindings would take the focus after a page's last field, and keep it.
+  for (auto* own = gtk_widget_get_first_child(GTK_WIDGET(view.get())); own;
+       own = gtk_widget_get_next_sibling(own)) {
+    gtk_widget_set_can_focus(own, FALSE);
+  }
   return view;
 }
 

@@ -134,6 +134,17 @@ TEST_F(View, LeavesNoRoomForEndlessMessages) {
   EXPECT_TRUE(messages.empty());
 }
 
+TEST_F(View, KeepsTheFocusBehindTheLastFieldOfAPage) {
+  const auto window = Ref<GtkWidget>::keep(gtk_window_new());
+  GtkWidget* page = GTK_WIDGET(view->view());
+  gtk_window_set_child(GTK_WINDOW(window.get()), page);
+  gtk_window_present(GTK_WINDOW(window.get()));
+  gtk_widget_grab_focus(page);
+  gtk_widget_child_focus(window.get(), GTK_DIR_TAB_FORWARD);
+  EXPECT_EQ(gtk_window_get_focus(GTK_WINDOW(window.get())), page);
+  gtk_window_destroy(GTK_WINDOW(window.get()));
+}
+
 TEST_F(View, SavesNoFiles) {
   open("capacitor://localhost/");
   const auto download =
