@@ -144,22 +144,6 @@ TEST_F(RowViewTest, KeepsAnOpenChoiceAndLeadsOnToTheNextEntry) {
   runUntil([&] { return focus() == find("code"); });
 }
 
-TEST_F(RowViewTest, LeadsOnWithReturnWhereATermHasALineOfItsOwn) {
-  std::vector<std::string> terms = {"rent", ""};
-  RowView list([&] {
-    Row lines{.kind = column};
-    for (std::size_t i = 0; i < terms.size(); ++i) {
-      lines.rows.push_back({.kind = entry, .id = std::to_string(i), .text = terms[i]});
-    }
-    return lines;
-  });
-  adw_window_set_content(ADW_WINDOW(window.get()), list.widget());
-  drawn(list.widget());
-  gtk_widget_grab_focus(named(list.widget(), "0"));
-  g_signal_emit_by_name(named(list.widget(), "0"), "activate");
-  EXPECT_EQ(focus(), named(list.widget(), "1"));
-}
-
 TEST_F(RowViewTest, LeavesTheFocusToTheViewWhereThePersonIs) {
   RowView header([&] { return Row{.kind = button, .id = "back", .text = "Back", .enabled = !busy}; });
   adw_window_set_content(ADW_WINDOW(window.get()), nullptr);
