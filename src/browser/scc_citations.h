@@ -17,8 +17,6 @@ class SCCCitations {
   Task<bool> find(std::string citation, SCCRun run);
 
  private:
-  void makeRoom();
-
   SCCWorkflow with_;
 };
 

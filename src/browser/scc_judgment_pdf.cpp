@@ -60,9 +60,11 @@ Task<TransitFile> SCCJudgmentPdf::receive(Request request, Json source, SCCRun r
 
 Task<> SCCJudgmentPdf::print(Request request, Json source, SCCRun run) {
   const int popupCount = with_.state.tabs.popupCount();
+  with_.state.tabs.makeRoom();
   auto reply = co_await with_.pages.send("SCC_TRIGGER_PDF", source, run);
   if (optionalFlag(reply, "openingViewer") == true) {
     co_await openViewer(request, source, run, popupCount);
+    with_.state.tabs.makeRoom();
     reply = co_await with_.pages.send("SCC_TRIGGER_PDF", source, run);
   }
   if (optionalFlag(reply, "verified") != true) {

@@ -4,6 +4,9 @@
 #include <iterator>
 #include <utility>
 
+#include "browser/scc_site_pages.h"
+#include "browser/scc_site_policy.h"
+#include "core/desktop_failure.h"
 #include "core/desktop_policy.h"
 
 namespace velmor {
@@ -41,6 +44,15 @@ void SCCTabs::closeAll() {
   active_ = nullptr;
   for (const auto& tab : std::exchange(tabs_, {})) tab->close();
   changed_();
+}
+
+void SCCTabs::makeRoom() {
+  const auto isFull = [this] { return !SCCSitePolicy::mayOpenWindow("", tabs_.size(), false); };
+  if (!isFull()) return;
+  for (const auto& tab : std::vector(tabs_)) {
+    if (tab != active_ && isAt(tab, scc_pages::kCitation)) close(tab);
+  }
+  if (isFull()) throw DesktopFailure::manual("Close a tab in this window, then try again.");
 }
 
 void SCCTabs::closeWorkflowTabs(const Tab& start, const std::vector<Tab>& before) {

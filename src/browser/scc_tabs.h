@@ -34,6 +34,10 @@ class SCCTabs {
   /// In place of the tab that was shown, the last one is.
   void close(const Tab& tab);
   void closeAll();
+  /// For a window that the site is to open, in place of the forms that citations were typed into. Throws
+  /// `DesktopFailure::manual` when these aren't enough: without the window, a judgement would seem to be
+  /// missing.
+  void makeRoom();
   /// For the end of a workflow that began in `start` when there were these tabs: closes those that came since
   /// and shows `start` again. Without any, or when `start` has gone, everything stays.
   void closeWorkflowTabs(const Tab& start, const std::vector<Tab>& before);

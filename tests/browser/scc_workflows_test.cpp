@@ -213,7 +213,7 @@ TEST_F(Workflows, LeaveThePdfToThePersonWhereTheSiteWantsThem) {
   }
 }
 
-TEST_F(Workflows, MakeRoomForTheJudgementThatIsLookedUp) {
+TEST_F(Workflows, MakeRoomForTheWindowOfAJudgement) {
   state.runID = "run";
   const auto lookUp = [this] {
     return begin([this]() -> Task<> { co_await site.citations.find("(2002) 44 SCC 4", run); });
@@ -229,7 +229,9 @@ TEST_F(Workflows, MakeRoomForTheJudgementThatIsLookedUp) {
   runReady();
 
   fill("/Members/NoteView.aspx");
-  EXPECT_EQ(await(lookUp()), "Close a tab in this window, then look up the citation again.");
+  EXPECT_EQ(await(lookUp()), "Close a tab in this window, then try again.");
+  const auto save = begin([this]() -> Task<> { co_await site.pdf.providerPDF(Json::object(), run); });
+  EXPECT_EQ(await(save), "Close a tab in this window, then try again.");
   EXPECT_EQ(state.tabs.all().size(), 12U);
 }
 
