@@ -87,8 +87,6 @@ class UserPool:
 
     def _forgot_password(self, given):
         user = self._user(given)
-        if user["status"] == "FORCE_CHANGE_PASSWORD":
-            raise Refusal("NotAuthorizedException", "User password cannot be reset in the current state.")
         if user["status"] == "UNCONFIRMED":
             raise Refusal("InvalidParameterException",
                           "Cannot reset password for the user as there is no registered/verified email or phone_number")

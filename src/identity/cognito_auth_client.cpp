@@ -175,8 +175,7 @@ Task<> NativeCognitoAuthClient::resetPassword(std::string email, NativeCognitoCo
   try {
     co_await asked(client_.resetPassword(email));
   } catch (const NativeAuthUIError& error) {
-    // The provider gives no code either to people who never chose a password after they were invited.
-    if (error.code() != "UserNotFoundException" && error.code() != "NotAuthorizedException") throw;
+    if (error.code() != "UserNotFoundException") throw;
   }
 }
 

@@ -40,7 +40,7 @@ class NativeCognitoAuthClient {
   Task<std::optional<NativeAuthTokens>> fetchTokens(bool forceRefresh);
   Task<NativeCredentialSnapshot> fetchCredentials(bool forceRefresh);
 
-  /// An address without an account, or with one that can't be recovered, ends like any other.
+  /// An address without an account ends like one with an account.
   Task<> resetPassword(std::string email, NativeCognitoConfiguration configuration);
   Task<> confirmResetPassword(std::string email, std::string code, std::string newPassword,
                               NativeCognitoConfiguration configuration);

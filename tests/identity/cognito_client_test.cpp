@@ -301,9 +301,7 @@ TEST_F(CognitoClientTest, GivesCredentialsToPeopleAndToGuests) {
 
 TEST_F(CognitoClientTest, PasswordsCanBeForgottenAndChanged) {
   auto& auth = program_.auth;
-  for (const auto* unrecoverable : {"nobody@example.test", "alan@example.test"}) {
-    EXPECT_EQ(fault(auth.resetPassword(unrecoverable, configuration_)), "");
-  }
+  EXPECT_EQ(fault(auth.resetPassword("nobody@example.test", configuration_)), "");
   await(auth.resetPassword("ada@example.test", configuration_));
   const auto code = sandbox_.codeFor("ada@example.test");
   EXPECT_EQ(fault(auth.confirmResetPassword("ada@example.test", code, "weak", configuration_)),
