@@ -14,12 +14,11 @@ namespace velmor {
 namespace {
 
 /// Answers with a text also when the page script fails, which keeps its failures apart from the library's.
-/// More than a capture may hold is of no use to anybody, and half a character is no JSON.
+/// More than a capture may hold is of no use to anybody.
 constexpr auto kCall = R"(
   if (typeof window.__velmorSCC !== 'function') return '{"absent": true}';
   try {
-    const reply = await window.__velmorSCC(JSON.parse(message));
-    const answer = JSON.stringify({reply}, (_, value) => typeof value === 'string' ? value.toWellFormed() : value);
+    const answer = JSON.stringify({reply: await window.__velmorSCC(JSON.parse(message))});
     return answer.length > 16777216 ? '{"useless": true}' : answer;
   } catch (error) {
     return JSON.stringify({failure: String(error?.message ?? error)});
