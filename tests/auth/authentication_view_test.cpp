@@ -93,8 +93,8 @@ TEST_F(AuthenticationViewTest, GivesTheFlowWhatIsTypedAndShowsWhatItClears) {
   EXPECT_EQ(services.asked(), "confirmSignIn new secret given_name=Ada");
 }
 
-TEST_F(AuthenticationViewTest, TakesWhatIsPastedWithoutTheEndOfItsLine) {
-  gdk_clipboard_set_text(gtk_widget_get_clipboard(view->widget()), "ada@firm.test\n");
+TEST_F(AuthenticationViewTest, TakesWhatIsPastedWithoutTheEndsOfItsLine) {
+  gdk_clipboard_set_text(gtk_widget_get_clipboard(view->widget()), "\nada@firm.test\n");
   for (const auto* name : {"email", "password"}) {
     auto* entry = GTK_EDITABLE(form.find(name));
     g_signal_emit_by_name(gtk_editable_get_delegate(entry), "paste-clipboard");

@@ -250,6 +250,12 @@ TEST_F(RowViewTest, MakesOnlyWhatIsSeenOfALongList) {
   EXPECT_TRUE(gtk_widget_get_mapped(named(reader.widget(), "case-4999")));
 }
 
+TEST_F(RowViewTest, TakesANameThatADocumentBreaksInTwo) {
+  int place = 0;
+  gtk_editable_insert_text(GTK_EDITABLE(find("name")), "State of Goa v.\r\nAda Rao\n", -1, &place);
+  EXPECT_EQ(name, "State of Goa v. Ada Rao");
+}
+
 TEST_F(RowViewTest, MayGoWithWhatARowDoes) {
   name = "Ada";
   auto gone = std::make_unique<RowView>(
