@@ -31,14 +31,17 @@ const std::vector<std::pair<const char16_t*, const char16_t*>>& readings() {
       {u"€\\s*", u"euros "},
       {u"§+\\s*", u"section "},
       // Otherwise Appeal No. 5 is a refusal, and a sentence may end before the number.
-      {u"\\bNos?\\.\\s?(?=\\d)", u"number "},
+      {u"\\bNo\\.\\s?(?=\\d)", u"number "},
+      {u"\\bNos\\.\\s?(?=\\d)", u"numbers "},
       {u"\\bArts?\\.\\s?(?=\\d)", u"Article "},
       {u"\\bSecs?\\.\\s?(?=\\d)", u"Section "},
       // With the full stop a sentence would end there, and the voice say "drive" and "street".
       {u"\\b(Dr|St|Mr|Mrs|v|vs)\\.(?= [A-Z])", u"$1"},
       {u"(?<![\\d.])(\\d{1,2})\\.(\\d{1,2})\\.(?=\\d{4}(?!\\d))", u"$1/$2/"},  // A date has no decimals.
-      // Sections 147,148,149 are no amount.
-      {u",(?=\\d)(?<=\\b(?:[Ss]ection|[Aa]rticle)s? [\\d,]{1,60})", u", "},
+      // Sections 147,148,149 and paras 101,102 are no amounts.
+      {u",(?=\\d)(?<=\\b(?:[Ss]ections?|[Aa]rticles?|[Pp]ara(?:graph)?s|[Pp]ages|[Rr]ules|numbers|u/s) "
+       u"[\\d,]{1,60})",
+       u", "},
       // The voice takes only 500,000 for an amount, not 500000 and not 5,00,000/-.
       {u"(?<=(?:rupees|pounds|euros) \\d{1,9})(?=\\d{3}(?!\\d))", u","},
       {u"(?<=\\d)(?=\\d{3}\\s?/-)", u","},

@@ -35,6 +35,8 @@ TEST(SayableText, ReadsSignsAndNumbers) {
             "If more than rupees 50, at least 18 years or less than 5 -> 3|");
   EXPECT_EQ(said("Under 226/227, 1/3"), "Under 226 slash 227, 1/3|");
   EXPECT_EQ(said("Appeal No. 5 and Art. 21A or not."), "Appeal number 5 and Article 21A or not.|");
+  EXPECT_EQ(said("Appeals Nos. 123,124 u/s 302,307, paras 101,102."),
+            "Appeals numbers 123, 124 u/s 302, 307, paras 101, 102.|");
   EXPECT_EQ(said("In Dr. Rao v. St. Xavier's."), "In Dr Rao v St Xavier's.|");
   EXPECT_EQ(said("First line\nsecond line. Third?"), "First line |second line. |Third?|");
 }
