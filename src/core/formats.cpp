@@ -9,8 +9,10 @@
 #include <algorithm>
 #include <cstdlib>
 #include <ctime>
+#include <map>
 #include <memory>
 #include <stdexcept>
+#include <utility>
 
 #include "core/text.h"
 
@@ -55,14 +57,23 @@ icu::SimpleTimeZone zoneAt(Clock::Date date) {
   return {static_cast<std::int32_t>(parts.tm_gmtoff * 1000), "local"};
 }
 
-std::string written(const std::string& locale, const char* parts, Clock::Date date) {
+icu::SimpleDateFormat newFormat(const std::string& locale, const std::string& parts) {
   UErrorCode status = U_ZERO_ERROR;
   const auto place = localeOf(locale);
   const std::unique_ptr<icu::DateTimePatternGenerator> patterns(
       icu::DateTimePatternGenerator::createInstance(place, status));
   check(status);
-  icu::SimpleDateFormat format(patterns->getBestPattern(parts, status), place, status);
+  icu::SimpleDateFormat format(patterns->getBestPattern(parts.c_str(), status), place, status);
   check(status);
+  return format;
+}
+
+std::string written(const std::string& locale, const std::string& parts, Clock::Date date) {
+  // To make one takes far longer than to use it, and a list may show thousands of dates.
+  thread_local std::map<std::pair<std::string, std::string>, icu::SimpleDateFormat> known;
+  auto found = known.find({locale, parts});
+  if (found == known.end()) found = known.emplace(std::pair(locale, parts), newFormat(locale, parts)).first;
+  icu::SimpleDateFormat& format = found->second;
   format.setTimeZone(zoneAt(date));
   const std::chrono::duration<double, std::milli> since = date.time_since_epoch();
   icu::UnicodeString text;
