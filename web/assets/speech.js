@@ -79,9 +79,11 @@ function readout(voices, running) {
   const line = status();
   let playbackId = isActive(running) ? running.playbackId : undefined;
   let segments;
+  let latest;
 
-  const steer = (method) => attempt(line, () => speech(method, { playbackId }));
+  const steer = (method) => attempt(line, () => speech(latest = method, { playbackId }));
   const read = button("Read aloud", attempt(line, async () => {
+    latest = "speak";
     playbackId = `readout-${Date.now()}`;
     segments = text.value.split("\n").filter((each) => each.trim())
       .map((each, index) => ({ id: `line-${index}`, kind: "paragraph", text: each, pauseMs: 400 }));
@@ -102,7 +104,7 @@ function readout(voices, running) {
     if (state.playbackId !== playbackId) return;
     show(state.status);
     const place = `paragraph ${(state.segmentIndex ?? 0) + 1}${segments ? ` of ${segments.length}` : ""}`;
-    const silent = state.status === "stopped" && state.segmentIndex === undefined;
+    const silent = state.status === "stopped" && state.segmentIndex === undefined && latest !== "stop";
     line.textContent = { speaking: `Reading ${place}`, paused: `Paused in ${place}` }[state.status]
       ?? (silent ? "Nothing could be read. Is there a loudspeaker?" : "");
   };
