@@ -13,6 +13,10 @@ namespace {
 bool isFlag(const Json& found, const char* key, bool value) { return optionalFlag(found, key) == value; }
 bool hasWarnings(const Json& found) { return !textsAt(found, "warnings").empty(); }
 
+bool sorts(const Json& options) {
+  return optionalText(options, "sortOrder").value_or("relevance") != "relevance";
+}
+
 std::string outcomeOf(const Json& found) {
   if (isFlag(found, "found", false)) return "SCC found no matching citation.";
   if (isFlag(found, "truncated", true)) {
@@ -31,6 +35,7 @@ Task<> SCCManualResearch::search(std::string query, Json options, OfflineAccount
   with_.window.show(account, true);
   co_await site_.signIn.ensureSignedIn(manual.run());
   options["query"] = query;
+  isSorted_ = sorts(options);
   const auto found = co_await site_.signIn.signedIn<Json>(
       manual.run(), [&]() -> Task<Json> { co_return co_await site_.search.search(options, manual.run()); });
   co_await save(found, std::move(query), manual.run());
@@ -67,9 +72,10 @@ Task<> SCCManualResearch::saveFilteredResults(std::string query, Json options, O
   if (request["facetPaths"].empty()) {
     co_await with_.pages.send("SCC_APPLY_FACETS", {{"facetPaths", Json::array()}}, manual.run());
   }
-  if (request["sortOrder"] == "relevance") {
+  if (isSorted_ && !sorts(request)) {
     co_await with_.pages.send("SCC_APPLY_SORT", {{"sortOrder", "relevance"}}, manual.run());
   }
+  isSorted_ = sorts(request);
   const auto found = co_await site_.search.extractResults(request, manual.run());
   co_await save(found, std::move(query), manual.run());
   with_.window.say(hasWarnings(found)

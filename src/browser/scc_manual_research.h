@@ -30,6 +30,8 @@ class SCCManualResearch {
   SCCWorkflow with_;
   SCCWorkflows& site_;
   SCCCaptureStore& captures_;
+  /// Whether the last results were put into an order of their own.
+  bool isSorted_ = false;
 };
 
 }  // namespace velmor
