@@ -6,7 +6,8 @@
 
 namespace velmor {
 
-/// Lets a label break a name or an address that is longer than its line. A hyphen would look like a part of it.
+/// Lets a label break a name or an address that is longer than its line. A hyphen would look like a part of
+/// it.
 inline void breakLongWords(GtkLabel* label) {
   gtk_label_set_wrap(label, TRUE);
   gtk_label_set_wrap_mode(label, PANGO_WRAP_WORD_CHAR);
