@@ -73,7 +73,11 @@ Task<> DesktopFiles::saveFilledIn(TransitFile file, Document document, Ref<GtkWi
                                   OfflineAccount account) {
   try {
     document.bytes = co_await onWorker([file] {
-      return std::make_shared<const Bytes>(readFile(file.path(), DesktopConversionExport::kMaximumBytes));
+      auto bytes =
+          std::make_shared<const Bytes>(readFile(file.path(), DesktopConversionExport::kMaximumBytes));
+      // The dialog may stay open for hours, and a crash would leave the document in the clear.
+      Files::system().remove(file.path());
+      return bytes;
     });
     co_await save(std::move(document), window, account);
   } catch (const std::system_error& failure) {
