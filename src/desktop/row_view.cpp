@@ -1,5 +1,6 @@
 #include "desktop/row_view.h"
 
+#include <string>
 #include <utility>
 
 #include "desktop/focus.h"
@@ -32,6 +33,21 @@ GtkWidget* firstEmptyEntry(GtkWidget* widget) {
     if (auto* found = firstEmptyEntry(child)) return found;
   }
   return nullptr;
+}
+
+/// The widget of a row that came back after it went away with the focus.
+GtkWidget* sameRow(GtkWidget* view, GtkWidget* before) {
+  const std::string id = gtk_widget_get_name(before);
+  if (id.empty() || id == G_OBJECT_TYPE_NAME(before)) return nullptr;
+  const std::function<GtkWidget*(GtkWidget*)> find = [&](GtkWidget* widget) -> GtkWidget* {
+    if (id == gtk_widget_get_name(widget)) return widget;
+    for (auto* child = gtk_widget_get_first_child(widget); child;
+         child = gtk_widget_get_next_sibling(child)) {
+      if (auto* found = find(child)) return found;
+    }
+    return nullptr;
+  };
+  return find(view);
 }
 
 /// For a new widget, which has no place yet: a scrolled window around it would move to its own top.
@@ -75,6 +91,14 @@ void RowView::draw() {
 
 /// Back to where the person was, or else to what they are to fill in next.
 void RowView::restoreFocus() {
+  if (place_.empty()) return;
+  if (!gtk_widget_is_ancestor(place_.front().get(), root_.get())) {
+    GtkWidget* same = sameRow(root_.get(), place_.front().get());
+    if (same && gtk_widget_is_sensitive(same)) {
+      place_.clear();
+      return giveFocusOnceLaidOut(same);
+    }
+  }
   for (const auto& widget : place_) {
     if (!gtk_widget_is_ancestor(widget.get(), root_.get())) continue;
     if (!gtk_widget_is_sensitive(widget.get())) {
@@ -84,12 +108,16 @@ void RowView::restoreFocus() {
     }
     if (widget.get() == place_.front().get()) {
       giveFocus(widget.get());
-    } else if (GtkWidget* next = firstEmptyEntry(widget.get())) {
+      return place_.clear();
+    }
+    if (GtkWidget* next = firstEmptyEntry(widget.get())) {
       giveFocusOnceLaidOut(next);
+      return place_.clear();
     }
     break;
   }
-  place_.clear();
+  // Nothing else asks for the person, so they go on there when it comes back.
+  place_.erase(place_.begin() + 1, place_.end());
 }
 
 }  // namespace velmor

@@ -168,6 +168,30 @@ TEST_F(RowViewTest, LeavesTheFocusToTheViewWhereThePersonIs) {
   EXPECT_EQ(focus(), find("name"));
 }
 
+TEST_F(RowViewTest, LeadsBackToAButtonThatWasAwayOrDisabledWhileItWorked) {
+  enum { ready, away, disabled } now = ready;
+  RowView header([&] {
+    Row line{.kind = Row::Kind::line, .rows = {{.kind = button, .id = "done", .text = "Done"}}};
+    if (now == away) {
+      line.rows.push_back({.kind = spinner});
+    } else {
+      line.rows.push_back({.kind = button, .id = "refresh", .text = "Refresh", .enabled = now == ready});
+    }
+    return line;
+  });
+  adw_window_set_content(ADW_WINDOW(window.get()), header.widget());
+  drawn(header.widget());
+  gtk_widget_grab_focus(named(header.widget(), "refresh"));
+  for (const auto working : {away, disabled}) {
+    for (const auto next : {working, working, ready}) {
+      now = next;
+      header.redraw();
+      runReady();
+    }
+    runUntil([&] { return gtk_root_get_focus(GTK_ROOT(window.get())) == named(header.widget(), "refresh"); });
+  }
+}
+
 TEST_F(RowViewTest, FitsLongTextsIntoItsWidth) {
   std::string longName;
   for (int i = 0; i < 40; ++i) longName += "Chancery ";
