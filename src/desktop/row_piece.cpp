@@ -211,6 +211,12 @@ class ChoicePiece : public RowPiece {
     }
     gtk_drop_down_set_selected(list_, static_cast<guint>(row().chosen));
     setSpokenName(widget(), row(), row().text);
+    // The focus is on the button within, which GTK calls by the name of its class.
+    const std::string name = row().label.empty() ? row().text : row().label;
+    const std::string chosen = row().chosen < options_.size() ? options_[row().chosen] : "";
+    const std::string spoken = name.empty() || chosen.empty() ? name + chosen : name + ": " + chosen;
+    gtk_accessible_update_property(GTK_ACCESSIBLE(gtk_widget_get_first_child(widget())),
+                                   GTK_ACCESSIBLE_PROPERTY_LABEL, spoken.c_str(), -1);
   }
 
   /// A long text would otherwise widen all that is around the list, and a short list cut the others.

@@ -126,6 +126,10 @@ TEST_F(RowViewTest, ShowsWhatTheScreenSaysAndNotWhatWasAskedFor) {
   EXPECT_EQ(gtk_drop_down_get_selected(GTK_DROP_DOWN(find("court"))), 2U);
   EXPECT_TRUE(gtk_switch_get_active(alert));
   EXPECT_EQ(heard, " court 2 alerts");
+  // A screen reader reads the part that has the focus.
+  EXPECT_EQ(gtk_test_accessible_check_property(GTK_ACCESSIBLE(gtk_widget_get_first_child(find("court"))),
+                                               GTK_ACCESSIBLE_PROPERTY_LABEL, "Supreme Court"),
+            nullptr);
 }
 
 TEST_F(RowViewTest, KeepsAnOpenChoiceAndLeadsOnToTheNextEntry) {
