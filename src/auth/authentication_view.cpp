@@ -156,6 +156,11 @@ void NativeAuthenticationView::addLinks() {
 void NativeAuthenticationView::showNotice() {
   const auto& message = flow_->form().message;
   gtk_widget_set_visible(notice_, message.has_value());
+  // GTK 4.8 announces no alert. This is read with the entry that gets the focus.
+  for (GtkWidget* entry : entries_) {
+    gtk_accessible_update_property(GTK_ACCESSIBLE(entry), GTK_ACCESSIBLE_PROPERTY_DESCRIPTION,
+                                   message.value_or("").c_str(), -1);
+  }
   if (!message) return adw_bin_set_child(ADW_BIN(notice_), nullptr);
   GtkWidget* text = alert(*message, "notice");
   gtk_widget_set_name(text, "native-auth-message");
