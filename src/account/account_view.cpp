@@ -76,6 +76,8 @@ void NativeAccountView::open(NativeAccountSection section) {
 }
 
 void NativeAccountView::back() {
+  // A second press may come before the button of the first is gone.
+  if (path_.empty()) return;
   path_.pop_back();
   showSection();
 }

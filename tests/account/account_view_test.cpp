@@ -240,6 +240,13 @@ TEST_F(AccountViewTest, SaysWhatWentWrongAndCanBeUsedAgainAtOnce) {
   EXPECT_TRUE(removedAccounts.empty());
 }
 
+TEST_F(AccountViewTest, StaysOnTheOverviewWhenBackIsPressedTwiceAtOnce) {
+  show("profile");
+  for (int i = 0; i < 2; ++i) g_signal_emit_by_name(find("account-back"), "clicked");
+  becomesIdle();
+  sees("Account");
+}
+
 TEST_F(AccountViewTest, LeadsOutOfABindingConflictThroughSigningIn) {
   show("account");
   failing("profile", {{"status", 409}, {"body", {{"code", "account_binding_conflict"}}}});
