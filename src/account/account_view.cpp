@@ -83,7 +83,8 @@ void NativeAccountView::back() {
 }
 
 void NativeAccountView::showSection() {
-  screen_ = AccountScreen::of(section(), context_);
+  // The rows of the last section can be pressed until they are gone.
+  leaving_ = true;
   gtk_adjustment_set_value(gtk_scrolled_window_get_vadjustment(GTK_SCROLLED_WINDOW(scroller_)), 0);
   reload();
 }
@@ -158,6 +159,7 @@ std::string NativeAccountView::title() const {
 }
 
 Row NativeAccountView::body() {
+  if (std::exchange(leaving_, false)) screen_ = AccountScreen::of(section(), context_);
   const auto& state = model_->state();
   Row all{.kind = column, .id = titleOf(section()), .style = "page", .spacing = 18};
   all.rows.push_back({.kind = heading, .text = title(), .style = "title"});

@@ -50,6 +50,8 @@ class NativeAccountView {
   /// The way here from the overview.
   std::vector<NativeAccountSection> path_;
   std::unique_ptr<AccountScreen> screen_;
+  /// Another section is to be shown than the screen's.
+  bool leaving_ = false;
   /// Somebody went to a page where the plan can be changed.
   bool awaitingBillingReturn_ = false;
   Held<> loading_;

@@ -247,6 +247,13 @@ TEST_F(AccountViewTest, StaysOnTheOverviewWhenBackIsPressedTwiceAtOnce) {
   sees("Account");
 }
 
+TEST_F(AccountViewTest, TakesAPressOnASectionThatIsBeingLeft) {
+  show("profile");
+  for (const auto* id : {"account-back", "account-edit-phone"}) g_signal_emit_by_name(find(id), "clicked");
+  becomesIdle();
+  sees("Account");
+}
+
 TEST_F(AccountViewTest, LeadsOutOfABindingConflictThroughSigningIn) {
   show("account");
   failing("profile", {{"status", 409}, {"body", {{"code", "account_binding_conflict"}}}});
