@@ -12,6 +12,7 @@
 
 #include "app/error_view.h"
 #include "core/url.h"
+#include "desktop/bring_to_front.h"
 #include "platform/transit_file.h"
 
 namespace velmor {
@@ -31,14 +32,6 @@ constexpr auto kLongestBlank = 300ms;
 void forbidCoreDumps() {
   const rlimit none{.rlim_cur = 1, .rlim_max = 1};
   setrlimit(RLIMIT_CORE, &none);
-}
-
-bool hasActiveWindow() {
-  const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
-  for (GList* item = windows.get(); item; item = item->next) {
-    if (gtk_window_is_active(GTK_WINDOW(item->data))) return true;
-  }
-  return false;
 }
 
 }  // namespace

@@ -10,6 +10,8 @@ namespace {
 /// A desktop on Wayland raises a window only for a token, which GTK asks for when it starts another program.
 void takeLeaveToRaise(GdkDisplay* display) {
   if (!GDK_IS_WAYLAND_DISPLAY(display)) return;
+  // Whoever opened a link from another program brought that one's token, and ours would be worth nothing.
+  if (gdk_display_get_startup_notification_id(display) && !hasActiveWindow()) return;
   const auto context = Ref<GdkAppLaunchContext>::adopt(gdk_display_get_app_launch_context(display));
   const auto self = Ref<GAppInfo>::adopt(g_app_info_create_from_commandline(
       g_get_prgname(), nullptr, G_APP_INFO_CREATE_SUPPORTS_STARTUP_NOTIFICATION, nullptr));
@@ -19,6 +21,14 @@ void takeLeaveToRaise(GdkDisplay* display) {
 }
 
 }  // namespace
+
+bool hasActiveWindow() {
+  const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
+  for (GList* item = windows.get(); item; item = item->next) {
+    if (gtk_window_is_active(GTK_WINDOW(item->data))) return true;
+  }
+  return false;
+}
 
 void bringToFront(GtkWindow* window) {
   takeLeaveToRaise(gtk_widget_get_display(GTK_WIDGET(window)));

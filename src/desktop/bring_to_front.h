@@ -4,6 +4,9 @@
 
 namespace velmor {
 
+/// Whether the person is using the program.
+bool hasActiveWindow();
+
 /// Shows a window in front of the others, also when it is open behind them, closed or minimised. The desktop
 /// allows it to the program that the person is using.
 void bringToFront(GtkWindow* window);
