@@ -6,17 +6,25 @@
 
 #include "auth/session.h"
 #include "core/build_settings.h"
+#include "core/clock.h"
 #include "desktop/bring_to_front.h"
 
 namespace velmor {
+namespace {
+
+using namespace std::chrono_literals;
+
+// Until the menu has closed, GNOME lets its command raise no window, nor the browser.
+constexpr auto kMenuCloses = 100ms;
+
+}  // namespace
 
 DesktopCommands::DesktopCommands(Collaborators with) : with_(std::move(with)) {
   for (const auto& command : commands()) add(command);
   if (with_.manualUpdates) {
-    add({"updates",
-         {},
-         [this] { with_.settings.checkForUpdates(); },
-         [this] { return with_.root.servesCurrentAccount() && with_.network.connected(); }});
+    add({"updates", {}, raises([this] { with_.settings.checkForUpdates(); }), [this] {
+           return with_.root.servesCurrentAccount() && with_.network.connected();
+         }});
   }
   // Those of GTK's own windows.
   const char* const close[] = {"<Control>w", nullptr};
@@ -49,7 +57,7 @@ std::vector<DesktopCommands::Command> DesktopCommands::commands() {
   const auto servesAccount = [this] { return with_.root.servesCurrentAccount(); };
   const auto opens = [this](const char* path) { return [this, path] { with_.root.open(path); }; };
   const auto website = [this](const char* path) {
-    return [this, path] { with_.openOutside(std::string(build::kWebsiteOrigin) + path); };
+    return raises([this, path] { with_.openOutside(std::string(build::kWebsiteOrigin) + path); });
   };
   const auto moves = [this](bool back) { return [this, back] { with_.root.navigate(back); }; };
   const auto canMove = [this](bool back) {
@@ -62,7 +70,7 @@ std::vector<DesktopCommands::Command> DesktopCommands::commands() {
   };
   return {
       {"about", {}, [this] { showAbout(); }},
-      {"settings", {"<Control>comma"}, [this] { with_.settings.show(); }},
+      {"settings", {"<Control>comma"}, raises([this] { with_.settings.show(); })},
       {"account", {}, opens("/account"), servesAccount},
       {"billing", {}, opens("/subscriptions"), servesAccount},
       {"downloads", {}, opens("/downloads"), servesAccount},
@@ -77,11 +85,23 @@ std::vector<DesktopCommands::Command> DesktopCommands::commands() {
        {"<Control><Shift>s"},
        [this] { with_.root.showComputerUseTasks(); },
        servesAccount},
-      {"connection", {}, [this] { with_.settings.show(settings_sections::kConnections); }, servesAccount},
+      {"connection",
+       {},
+       raises([this] { with_.settings.show(settings_sections::kConnections); }),
+       servesAccount},
       {"mainWindow", {}, [this] { bringToFront(with_.mainWindow.get()); }},
       {"helpPage", {}, website("/")},
       {"privacy", {}, website("/legal/privacy-policy")},
       {"terms", {}, website("/legal/service-terms")},
+  };
+}
+
+std::function<void()> DesktopCommands::raises(std::function<void()> run) {
+  return [this, run = std::move(run)] {
+    raising_ = spawn([run]() -> Task<> {
+      co_await Clock::system().sleep(kMenuCloses);
+      run();
+    });
   };
 }
 

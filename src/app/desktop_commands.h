@@ -9,6 +9,7 @@
 
 #include "app/desktop_root_controller.h"
 #include "core/notifications.h"
+#include "core/spawn.h"
 #include "platform/gobject.h"
 #include "settings/settings_controller.h"
 
@@ -40,6 +41,8 @@ class DesktopCommands {
     std::function<bool()> isUsable = [] { return true; };
   };
   std::vector<Command> commands();
+  /// For a command that brings another window to the front.
+  std::function<void()> raises(std::function<void()> run);
   void add(const Command& command);
   void renew();
 
@@ -50,6 +53,7 @@ class DesktopCommands {
   std::vector<std::pair<Ref<GSimpleAction>, std::function<bool()>>> actions_;
   std::vector<Observer> observers_;
   std::unique_ptr<Connection> activeWindow_, fullScreen_;
+  Held<> raising_;
 };
 
 }  // namespace velmor

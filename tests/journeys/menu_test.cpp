@@ -139,7 +139,11 @@ TEST_F(Menu, LeadsToEveryPlace) {
   reads("What you save here opens without a network.");
   choose("Computer Use", "Tasks and Activity…");
   runUntil([&] { return heard("VelmorAutomation queueRequested") == 1; });
-  for (const char* page : {"Velmor.Law Help", "Privacy Policy", "Terms of Service"}) choose("Help", page);
+  for (const char* page : {"Velmor.Law Help", "Privacy Policy", "Terms of Service"}) {
+    const auto before = opened.size();
+    choose("Help", page);
+    runUntil([&] { return opened.size() > before; });
+  }
   EXPECT_EQ(opened, (std::vector<std::string>{"https://www.velmor.test/",
                                               "https://www.velmor.test/legal/privacy-policy",
                                               "https://www.velmor.test/legal/service-terms"}));
