@@ -4,20 +4,12 @@
 
 #include <utility>
 
+#include "app/after_menu.h"
 #include "auth/session.h"
 #include "core/build_settings.h"
-#include "core/clock.h"
 #include "desktop/bring_to_front.h"
 
 namespace velmor {
-namespace {
-
-using namespace std::chrono_literals;
-
-// Until the menu has closed, GNOME lets its command raise no window, nor the browser.
-constexpr auto kMenuCloses = 100ms;
-
-}  // namespace
 
 DesktopCommands::DesktopCommands(Collaborators with) : with_(std::move(with)) {
   for (const auto& command : commands()) add(command);
@@ -97,12 +89,7 @@ std::vector<DesktopCommands::Command> DesktopCommands::commands() {
 }
 
 std::function<void()> DesktopCommands::raises(std::function<void()> run) {
-  return [this, run = std::move(run)] {
-    raising_ = spawn([run]() -> Task<> {
-      co_await Clock::system().sleep(kMenuCloses);
-      run();
-    });
-  };
+  return [this, run = std::move(run)] { raising_ = afterMenu(run); };
 }
 
 void DesktopCommands::add(const Command& command) {

@@ -5,18 +5,13 @@
 #include <array>
 #include <utility>
 
+#include "app/after_menu.h"
 #include "app/main_menu.h"
-#include "core/clock.h"
 #include "desktop/focus.h"
 #include "desktop/style_sheet.h"
 
 namespace velmor {
 namespace {
-
-using namespace std::chrono_literals;
-
-// KDE drops what is copied right after a menu has closed.
-constexpr auto kMenuCloses = 100ms;
 
 /// What the items of "Edit" are called in a page, and in an entry.
 struct Editing {
@@ -53,8 +48,7 @@ void MenuBar::addEditing() {
   for (const auto& each : kEditing) {
     auto action = Ref<GSimpleAction>::adopt(g_simple_action_new(each.name, nullptr));
     connect<void(GSimpleAction*, GVariant*)>(action.get(), "activate", [this, each](auto*, auto*) {
-      edits_ = spawn([this, each]() -> Task<> {
-        co_await Clock::system().sleep(kMenuCloses);
+      edits_ = afterMenu([this, each] {
         giveFocusBack();
         const auto widget = place();
         if (widget && WEBKIT_IS_WEB_VIEW(widget.get())) {

@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "browser/scc_site_pages.h"
-#include "core/build_settings.h"
 #include "core/desktop_failure.h"
 #include "core/desktop_policy.h"
 
@@ -65,7 +64,7 @@ Task<> SCCPages::navigate(std::string path, SCCRun run) {
   ensureCurrent(run);
   const auto tab = state_.tabs.active();
   if (!tab) throw DesktopFailure::unsupported();
-  tab->load("https://" + std::string(build::kResearchHost) + path);
+  tab->load(scc_pages::addressOf(path));
   co_await until([&] { return isAt(tab, path) && !tab->isLoading(); }, run);
 }
 

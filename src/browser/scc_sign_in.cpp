@@ -2,8 +2,8 @@
 
 #include <utility>
 
+#include "browser/scc_site_pages.h"
 #include "core/auth_failure.h"
-#include "core/build_settings.h"
 #include "core/desktop_failure.h"
 #include "core/desktop_policy.h"
 #include "research/vocabulary.h"
@@ -50,7 +50,7 @@ Task<> SCCSignIn::ensureSignedIn(SCCRun run) {
   // The first page may have failed to come, and nobody else would ask for it again.
   const auto blank = with_.state.tabs.active();
   if (blank && !blank->isLoading() && !blank->address()) {
-    blank->load("https://" + std::string(build::kResearchHost) + "/");
+    blank->load(scc_pages::addressOf("/"));
   }
   co_await with_.pages.until(isThere, run);
   const auto state = sessionState(co_await with_.pages.send("SCC_GET_AUTH_STATE", Json::object(), run));
@@ -75,8 +75,7 @@ Task<bool> SCCSignIn::hasLostSession(SCCRun run) {
   co_await stopIfCancelled();
   if (!reply.succeeded()) co_return false;
   const auto state = sessionState(reply.value());
-  const bool isSettled = state == SCCSessionState::authenticated || state == SCCSessionState::unknown;
-  co_return !isSettled;
+  co_return state != SCCSessionState::authenticated&& state != SCCSessionState::unknown;
 }
 
 Task<SCCCredentials> SCCSignIn::savedLogin(SCCRun run) {

@@ -1,5 +1,9 @@
 #pragma once
 
+#include <string>
+
+#include "core/build_settings.h"
+
 /// The pages of the research site by their paths, which are compared letter by letter.
 namespace velmor::scc_pages {
 
@@ -8,5 +12,9 @@ inline constexpr auto kResults = "/Members/SearchResult.aspx";
 inline constexpr auto kCitation = "/Members/FindByCitation.aspx";
 inline constexpr auto kJudgement = "/Members/NoteView.aspx";
 inline constexpr auto kPrintView = "/Members/Print.aspx";
+
+inline std::string addressOf(const std::string& path) {
+  return "https://" + std::string(build::kResearchHost) + path;
+}
 
 }  // namespace velmor::scc_pages

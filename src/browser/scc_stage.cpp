@@ -2,8 +2,8 @@
 
 #include <utility>
 
+#include "browser/scc_site_pages.h"
 #include "core/auth_failure.h"
-#include "core/build_settings.h"
 #include "core/outcome.h"
 #include "core/run_queue.h"
 
@@ -42,7 +42,7 @@ std::shared_ptr<const SCCTabConfiguration> SCCStage::configurationFor(const Offl
 void SCCStage::openTab(const std::string& path) {
   const auto tab = std::make_shared<SCCWebTab>(configuration_, with_.clock);
   with_.state.tabs.add(tab);
-  tab->load("https://" + std::string(build::kResearchHost) + path);
+  tab->load(scc_pages::addressOf(path));
 }
 
 void SCCStage::startAfresh(const std::string& path) {

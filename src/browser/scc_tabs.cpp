@@ -1,7 +1,6 @@
 #include "browser/scc_tabs.h"
 
 #include <algorithm>
-#include <iterator>
 #include <utility>
 
 #include "browser/scc_site_pages.h"
@@ -56,14 +55,12 @@ void SCCTabs::makeRoom() {
 }
 
 void SCCTabs::closeWorkflowTabs(const Tab& start, const std::vector<Tab>& before) {
-  std::vector<Tab> added;
-  std::ranges::copy_if(tabs_, std::back_inserter(added),
-                       [&](const Tab& tab) { return std::ranges::find(before, tab) == before.end(); });
-  if (added.empty() || !has(start)) return;
-  active_ = start;
-  std::erase_if(tabs_, [&](const Tab& tab) { return std::ranges::find(added, tab) != added.end(); });
-  for (const auto& tab : added) tab->close();
-  changed_();
+  const auto isNew = [&](const Tab& tab) { return std::ranges::find(before, tab) == before.end(); };
+  if (!has(start) || std::ranges::none_of(tabs_, isNew)) return;
+  activate(start);
+  for (const auto& tab : std::vector(tabs_)) {
+    if (isNew(tab)) close(tab);
+  }
 }
 
 bool isAt(const SCCTabs::Tab& tab, std::string_view path) {

@@ -32,18 +32,15 @@ struct Observers {
     return *observers;
   }
   void add(std::weak_ptr<Callback> callback) {
-    forgetEnded();  // Some observe for one step only, and some events come once a week.
+    // Some observe for one step only, and some events come once a week.
+    std::erase_if(callbacks, [](const auto& earlier) { return earlier.expired(); });
     callbacks.push_back(std::move(callback));
   }
   void deliver(const Event& event) {
-    forgetEnded();
     const auto present = callbacks;  // An observer may add or drop observers.
     for (const auto& observer : present) {
       if (const auto callback = observer.lock()) (*callback)(event);
     }
-  }
-  void forgetEnded() {
-    std::erase_if(callbacks, [](const auto& callback) { return callback.expired(); });
   }
 };
 

@@ -34,9 +34,10 @@ void takeFocusFrom(GtkWidget* widget) {
 }
 
 /// What the widget is called for whoever can't see it: the row's label, or else what it shows.
-void setSpokenName(GtkWidget* widget, const Row& row, const std::string& shown) {
-  const char* name = row.label.empty() ? shown.c_str() : row.label.c_str();
-  gtk_accessible_update_property(GTK_ACCESSIBLE(widget), GTK_ACCESSIBLE_PROPERTY_LABEL, name, -1);
+std::string setSpokenName(GtkWidget* widget, const Row& row, const std::string& shown) {
+  auto name = row.label.empty() ? shown : row.label;
+  gtk_accessible_update_property(GTK_ACCESSIBLE(widget), GTK_ACCESSIBLE_PROPERTY_LABEL, name.c_str(), -1);
+  return name;
 }
 
 /// An icon and a text, of which either may be missing.
@@ -210,9 +211,8 @@ class ChoicePiece : public RowPiece {
       gtk_drop_down_set_model(list_, G_LIST_MODEL(list.get()));
     }
     gtk_drop_down_set_selected(list_, static_cast<guint>(row().chosen));
-    setSpokenName(widget(), row(), row().text);
+    const auto name = setSpokenName(widget(), row(), row().text);
     // The focus is on the button within, which GTK calls by the name of its class.
-    const std::string name = row().label.empty() ? row().text : row().label;
     const std::string chosen = row().chosen < options_.size() ? options_[row().chosen] : "";
     const std::string spoken = name.empty() || chosen.empty() ? name + chosen : name + ": " + chosen;
     gtk_accessible_update_property(GTK_ACCESSIBLE(gtk_widget_get_first_child(widget())),

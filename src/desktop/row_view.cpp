@@ -26,28 +26,28 @@ std::vector<Ref<GtkWidget>> placeOfFocus(GtkWidget* view, GtkWidget* focus) {
   return place;
 }
 
-GtkWidget* firstEmptyEntry(GtkWidget* widget) {
-  if (!gtk_widget_get_mapped(widget)) return nullptr;
-  if (GTK_IS_TEXT(widget) && *gtk_editable_get_text(GTK_EDITABLE(widget)) == 0) return widget;
+/// The widget itself or the first one below it that fits.
+template <class Fits>
+GtkWidget* findWidget(GtkWidget* widget, const Fits& fits) {
+  if (fits(widget)) return widget;
   for (auto* child = gtk_widget_get_first_child(widget); child; child = gtk_widget_get_next_sibling(child)) {
-    if (auto* found = firstEmptyEntry(child)) return found;
+    if (auto* found = findWidget(child, fits)) return found;
   }
   return nullptr;
+}
+
+GtkWidget* firstEmptyEntry(GtkWidget* widget) {
+  return findWidget(widget, [](GtkWidget* each) {
+    return GTK_IS_TEXT(each) && gtk_widget_get_mapped(each) &&
+           *gtk_editable_get_text(GTK_EDITABLE(each)) == 0;
+  });
 }
 
 /// The widget of a row that came back after it went away with the focus.
 GtkWidget* sameRow(GtkWidget* view, GtkWidget* before) {
   const std::string id = gtk_widget_get_name(before);
   if (id.empty() || id == G_OBJECT_TYPE_NAME(before)) return nullptr;
-  const std::function<GtkWidget*(GtkWidget*)> find = [&](GtkWidget* widget) -> GtkWidget* {
-    if (id == gtk_widget_get_name(widget)) return widget;
-    for (auto* child = gtk_widget_get_first_child(widget); child;
-         child = gtk_widget_get_next_sibling(child)) {
-      if (auto* found = find(child)) return found;
-    }
-    return nullptr;
-  };
-  return find(view);
+  return findWidget(view, [&](GtkWidget* each) { return id == gtk_widget_get_name(each); });
 }
 
 /// For a new widget, which has no place yet: a scrolled window around it would move to its own top.

@@ -20,7 +20,6 @@ constexpr auto kSignIn = "Sign in to manage your account.";
 constexpr auto kNotRefreshed = "Settings could not be refreshed. Try again.";
 constexpr auto kLoginUnread = "The saved SCC login could not be read. Unlock your Mac and try again.";
 constexpr auto kPolicyUnsaved = "The SCC session preference could not be saved. Try again.";
-constexpr auto kNotChanged = "The change could not be made. Try again.";
 constexpr auto kNobody = "Velmor.Law account";
 }  // namespace text
 
@@ -180,7 +179,7 @@ Task<> DesktopSettingsModel::performing(Operation operation, OfflineAccount acco
   if (visit_ != visit) co_return;
   state_.busy = false;
   if (done.succeeded() && !isCurrent(account)) done = std::make_exception_ptr(OfflineError::accountChanged());
-  if (!done.succeeded()) co_return say(failure.value_or(userText(done.failure(), text::kNotChanged)));
+  if (!done.succeeded()) co_return say(failure.value_or(userText(done.failure(), kNotChanged)));
   refresh();
   listener_.changed();
 }

@@ -52,6 +52,7 @@ struct ManualUpdates {
 class DesktopSettingsModel : public std::enable_shared_from_this<DesktopSettingsModel> {
  public:
   using Authorization = NativeAuthSessionFence::Authorization;
+  static constexpr auto kNotChanged = "The change could not be made. Try again.";
 
   struct Collaborators {
     NativeAuthService& auth;

@@ -16,7 +16,6 @@ namespace {
 using enum Row::Kind;
 
 constexpr std::array<std::int64_t, 5> kBudgets = {1, 2, 5, 10, 20};
-constexpr auto kNotChanged = "The change could not be made. Try again.";
 
 Row framed(std::vector<Row> rows) {
   return {.kind = card, .style = "settings-card", .spacing = 13, .rows = std::move(rows)};
@@ -97,7 +96,7 @@ std::vector<Row> DesktopSettingsPages::theme() const {
                                            kAppearances.begin());
   picker.onChoose = [&model = model, &preferences = appearance](std::size_t index) {
     const bool stored = attempt([&] { preferences.setAppearance(kAppearances.at(index)); });
-    model.say(stored ? std::nullopt : std::optional<std::string>(kNotChanged));
+    model.say(stored ? std::nullopt : std::optional<std::string>(DesktopSettingsModel::kNotChanged));
   };
   return {framed({pair("Theme", std::move(picker))})};
 }
