@@ -86,8 +86,10 @@ void DesktopApp::connectSignals() {
       gtk_window_get_toplevels(), "items-changed", [this](GListModel* all, guint first, guint, guint added) {
         for (guint at = first; at < first + added; ++at) {
           const auto window = Ref<GObject>::adopt(G_OBJECT(g_list_model_get_item(all, at)));
-          connect<void(GObject*, GParamSpec*)>(window.get(), "notify::is-active",
-                                               [this](auto*, auto*) { noteActivity(); });
+          for (const char* change : {"notify::is-active", "notify::visible"}) {
+            connect<void(GObject*, GParamSpec*)>(window.get(), change,
+                                                 [this](auto*, auto*) { noteActivity(); });
+          }
         }
       });
 

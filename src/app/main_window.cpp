@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "desktop/bring_to_front.h"
+#include "desktop/sheet.h"
 #include "desktop/undo_keys.h"
 
 namespace velmor {
@@ -19,6 +20,7 @@ MainWindow::MainWindow(GtkApplication* application, GtkWidget* content)
     : window_(Ref<GtkWidget>::keep(adw_application_window_new(application))) {
   gtk_window_set_title(window(), "Velmor.Law");
   gtk_window_set_hide_on_close(window(), TRUE);
+  keepSheetsApart(window());
   addUndoKeys(window());
 
   GtkWidget* column = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0);

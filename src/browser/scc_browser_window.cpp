@@ -2,7 +2,6 @@
 
 #include <utility>
 
-#include "desktop/bring_to_front.h"
 #include "desktop/program_window.h"
 
 namespace velmor {

@@ -5,6 +5,7 @@
 #include <functional>
 #include <memory>
 
+#include "desktop/bring_to_front.h"
 #include "desktop/row_view.h"
 #include "platform/gobject.h"
 
@@ -27,7 +28,7 @@ class SCCBrowserWindow {
   void showBehind();
   void hide() { gtk_widget_set_visible(window_.get(), FALSE); }
   /// Whether the person works in it.
-  bool isActive() const { return gtk_window_is_active(window()) == TRUE; }
+  bool isActive() const { return isInUse(window()); }
 
  private:
   RowView controls_;

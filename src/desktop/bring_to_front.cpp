@@ -22,10 +22,15 @@ void takeLeaveToRaise(GdkDisplay* display) {
 
 }  // namespace
 
+bool isInUse(GtkWindow* window) {
+  // A window that is hidden while it has the focus stays active for ever.
+  return gtk_window_is_active(window) && gtk_widget_get_visible(GTK_WIDGET(window));
+}
+
 bool hasActiveWindow() {
   const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
   for (GList* item = windows.get(); item; item = item->next) {
-    if (gtk_window_is_active(GTK_WINDOW(item->data))) return true;
+    if (isInUse(GTK_WINDOW(item->data))) return true;
   }
   return false;
 }

@@ -4,6 +4,9 @@
 
 namespace velmor {
 
+/// Whether the person is using this window.
+bool isInUse(GtkWindow* window);
+
 /// Whether the person is using the program.
 bool hasActiveWindow();
 

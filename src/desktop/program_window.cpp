@@ -3,6 +3,7 @@
 #include <string>
 #include <string_view>
 
+#include "desktop/sheet.h"
 #include "desktop/undo_keys.h"
 #include "platform/gobject.h"
 
@@ -19,6 +20,7 @@ GtkWidget* programWindow(const char* title, std::initializer_list<GtkWidget*> pa
   if (auto* application = g_application_get_default()) {
     gtk_window_set_application(GTK_WINDOW(window), GTK_APPLICATION(application));
   }
+  keepSheetsApart(GTK_WINDOW(window));
   addUndoKeys(GTK_WINDOW(window));
   return window;
 }

@@ -25,6 +25,11 @@ bool hasSheet(GtkWindow* window) {
   return false;
 }
 
+void keepSheetsApart(GtkWindow* window) {
+  const auto group = Ref<GtkWindowGroup>::adopt(gtk_window_group_new());
+  gtk_window_group_add_window(group.get(), window);
+}
+
 Sheet::Sheet(const Setup& setup, const std::function<void()>& onCancel)
     : window_(Ref<AdwWindow>::keep(ADW_WINDOW(adw_window_new()))) {
   gtk_window_set_title(window(), setup.title.c_str());

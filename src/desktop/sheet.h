@@ -14,6 +14,10 @@ namespace velmor {
 /// Whether any window stands over this one and keeps a person from using it.
 bool hasSheet(GtkWindow* window);
 
+/// Makes sheets over this window leave the other windows alone. Those of windows without this call share
+/// one fate.
+void keepSheetsApart(GtkWindow* window);
+
 /// A window over another one that holds a single question and a "Cancel" button. It closes with this
 /// object.
 class Sheet {
