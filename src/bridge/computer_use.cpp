@@ -1,7 +1,5 @@
 #include "bridge/computer_use.h"
 
-#include <memory>
-#include <tuple>
 #include <utility>
 
 #include "core/desktop_failure.h"
@@ -11,58 +9,78 @@
 namespace velmor {
 namespace {
 
-struct ComputerUse {
+struct ComputerUsePlugin {
   ComputerUseServices with;
 
-  Task<Json> handle(PageCall call) {
-    if (call.method == "capabilities") {
-      // What this program can do does not depend on what it is asked to do.
-      if (!call.options.empty()) throw DesktopFailure::invalidInput();
-      co_return co_await capabilities(call.account);
+  Task<Json> answer(PluginMethod<ComputerUsePlugin> method, PageCall call) {
+    // What this program can do does not depend on what it is asked to do.
+    if (call.method != "capabilities") {
+      SCCRunPolicy::requireKnownAction(call.options);
+      call.options.erase("action_id");
     }
-    SCCRunPolicy::requireKnownAction(call.options);
-    call.options.erase("action_id");
-    co_return co_await route(std::move(call));
+    co_return co_await (this->*method)(std::move(call));
   }
 
-  Task<Json> capabilities(OfflineAccount account) {
+  Task<Json> capabilities(PageCall call) {
+    if (!call.options.empty()) throw DesktopFailure::invalidInput();
     const auto catalog =
-        co_await outcome(with.api.request({.method = "GET", .path = "capabilities"}, account));
+        co_await outcome(with.api.request({.method = "GET", .path = "capabilities"}, call.account));
     co_await stopIfCancelled();
-    const auto login = co_await outcome(with.logins.load(account));
+    const auto login = co_await outcome(with.logins.load(call.account));
     const bool isOffered = catalog.succeeded() && catalog.value().status == 200;
     co_return computerUseCapabilities(isOffered ? catalog.value().object : Json(),
                                       login.succeeded() && login.value().has_value());
   }
 
-  Task<Json> route(PageCall call) {
-    const auto& [method, options, account] = std::tie(call.method, call.options, call.account);
-    if (method == "start") co_return co_await with.runs.runs.start(options, account);
-    if (method == "getRun") co_return co_await with.runs.runs.getRun(options, account);
-    if (method == "listRuns") co_return co_await with.runs.runs.listRuns(options, account);
-    if (method == "bindParent") co_return co_await with.runs.runs.bindParent(options, account);
-    if (method == "openSource") co_return co_await with.runs.sources.openSource(options, account);
-    if (method == "skipSearch") co_return co_await with.runs.controls.skipSearch(options, account);
-    if (method == "pauseRun") co_return co_await with.runs.controls.pauseRun(options, account);
-    if (method == "cancel") co_return co_await with.runs.controls.cancel(options, account);
-    if (!options.empty()) throw DesktopFailure::unsupported();
-    if (method == "openConnection") {
-      with.settings.show(settings_sections::kConnections);
-      co_return {{"opened", true}};
-    }
-    if (method != "open") throw DesktopFailure::unsupported();
-    with.browser.show(account, true);
+  Task<Json> open(PageCall call) {
+    if (!call.options.empty()) throw DesktopFailure::unsupported();
+    with.browser.show(call.account, true);
     co_return {{"opened", true}};
+  }
+
+  Task<Json> openConnection(PageCall call) {
+    if (!call.options.empty()) throw DesktopFailure::unsupported();
+    with.settings.show(settings_sections::kConnections);
+    co_return {{"opened", true}};
+  }
+
+  Task<Json> start(PageCall call) { co_return co_await with.runs.runs.start(call.options, call.account); }
+  Task<Json> getRun(PageCall call) { co_return co_await with.runs.runs.getRun(call.options, call.account); }
+  Task<Json> listRuns(PageCall call) {
+    co_return co_await with.runs.runs.listRuns(call.options, call.account);
+  }
+  Task<Json> bindParent(PageCall call) {
+    co_return co_await with.runs.runs.bindParent(call.options, call.account);
+  }
+  Task<Json> openSource(PageCall call) {
+    co_return co_await with.runs.sources.openSource(call.options, call.account);
+  }
+  Task<Json> skipSearch(PageCall call) {
+    co_return co_await with.runs.controls.skipSearch(call.options, call.account);
+  }
+  Task<Json> pauseRun(PageCall call) {
+    co_return co_await with.runs.controls.pauseRun(call.options, call.account);
+  }
+  Task<Json> cancel(PageCall call) {
+    co_return co_await with.runs.controls.cancel(call.options, call.account);
   }
 };
 
 }  // namespace
 
 void addComputerUsePlugin(Plugins& plugins, const ComputerUseServices& services) {
-  const auto commands = std::make_shared<ComputerUse>(services);
-  plugins.addOthers("VelmorAutomation", [commands](PageCall call) -> Task<Json> {
-    co_return co_await commands->handle(std::move(call));
-  });
+  plugins.add("VelmorAutomation", ComputerUsePlugin{services},
+              {{"capabilities", &ComputerUsePlugin::capabilities},
+               {"open", &ComputerUsePlugin::open},
+               {"openConnection", &ComputerUsePlugin::openConnection},
+               {"start", &ComputerUsePlugin::start},
+               {"getRun", &ComputerUsePlugin::getRun},
+               {"listRuns", &ComputerUsePlugin::listRuns},
+               {"bindParent", &ComputerUsePlugin::bindParent},
+               {"openSource", &ComputerUsePlugin::openSource},
+               {"skipSearch", &ComputerUsePlugin::skipSearch},
+               {"pauseRun", &ComputerUsePlugin::pauseRun},
+               {"cancel", &ComputerUsePlugin::cancel}});
 }
 
 }  // namespace velmor

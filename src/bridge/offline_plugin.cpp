@@ -50,6 +50,12 @@ void requireOwner(const PageCall& call) {
 }
 
 struct OfflinePlugin : OfflineAccess {
+  Task<Json> answer(PluginMethod<OfflinePlugin> method, PageCall call) {
+    co_await admit(call);
+    const AccountGuard guard{accounts, call.account};
+    co_return co_await bound(guard, (this->*method)(std::move(call)));
+  }
+
   /// Captures are made on this device alone. The page may only read those that were saved for it, and say who
   /// keeps them.
   Task<> admit(const PageCall& call) {
@@ -202,35 +208,25 @@ struct OfflinePlugin : OfflineAccess {
 }  // namespace
 
 void addOfflinePlugin(Plugins& plugins, const OfflineAccess& with) {
-  using Method = Task<Json> (OfflinePlugin::*)(PageCall);
-  static constexpr std::pair<const char*, Method> kMethods[] = {
-      {"initialize", &OfflinePlugin::initialize},
-      {"status", &OfflinePlugin::status},
-      {"list", &OfflinePlugin::list},
-      {"setBudget", &OfflinePlugin::setBudget},
-      {"save", &OfflinePlugin::save},
-      {"retry", &OfflinePlugin::retry},
-      {"waitForJob", &OfflinePlugin::waitForJob},
-      {"cancel", &OfflinePlugin::cancel},
-      {"saveGroup", &OfflinePlugin::saveGroup},
-      {"removeGroup", &OfflinePlugin::removeGroup},
-      {"synchronizeSubscriptions", &OfflinePlugin::synchronizeSubscriptions},
-      {"setAutomatic", &OfflinePlugin::setAutomatic},
-      {"getManifest", &OfflinePlugin::getManifest},
-      {"resolveAsset", &OfflinePlugin::resolveAsset},
-      {"addReference", &OfflinePlugin::addReference},
-      {"removeReference", &OfflinePlugin::removeReference},
-      {"cacheResponse", &OfflinePlugin::cacheResponse},
-      {"getCachedResponse", &OfflinePlugin::getCachedResponse},
-  };
-  const auto plugin = std::make_shared<OfflinePlugin>(OfflinePlugin{with});
-  for (const auto& [name, answer] : kMethods) {
-    plugins.add("VelmorOffline", name, [plugin, answer](PageCall call) -> Task<Json> {
-      co_await plugin->admit(call);
-      const AccountGuard guard{plugin->accounts, call.account};
-      co_return co_await bound(guard, ((*plugin).*answer)(std::move(call)));
-    });
-  }
+  plugins.add("VelmorOffline", OfflinePlugin{with},
+              {{"initialize", &OfflinePlugin::initialize},
+               {"status", &OfflinePlugin::status},
+               {"list", &OfflinePlugin::list},
+               {"setBudget", &OfflinePlugin::setBudget},
+               {"save", &OfflinePlugin::save},
+               {"retry", &OfflinePlugin::retry},
+               {"waitForJob", &OfflinePlugin::waitForJob},
+               {"cancel", &OfflinePlugin::cancel},
+               {"saveGroup", &OfflinePlugin::saveGroup},
+               {"removeGroup", &OfflinePlugin::removeGroup},
+               {"synchronizeSubscriptions", &OfflinePlugin::synchronizeSubscriptions},
+               {"setAutomatic", &OfflinePlugin::setAutomatic},
+               {"getManifest", &OfflinePlugin::getManifest},
+               {"resolveAsset", &OfflinePlugin::resolveAsset},
+               {"addReference", &OfflinePlugin::addReference},
+               {"removeReference", &OfflinePlugin::removeReference},
+               {"cacheResponse", &OfflinePlugin::cacheResponse},
+               {"getCachedResponse", &OfflinePlugin::getCachedResponse}});
 }
 
 }  // namespace velmor

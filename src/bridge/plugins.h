@@ -25,31 +25,33 @@ struct PageCall {
   std::shared_ptr<Integration> integration;
 };
 
+template <class Plugin>
+using PluginMethod = Task<Json> (Plugin::*)(PageCall);
+
 /// What the page can ask for, by plug-in and method. Everything else is answered as unsupported.
 class Plugins {
  public:
-  using Method = AsyncFunction<Json(PageCall)>;
+  /// Serves the plug-in with methods of an object that holds what they need. What holds for all of them
+  /// stands in the object's `answer(method, call)`, if it has one.
   template <class Plugin>
-  using MethodOf = std::pair<const char*, Task<Json> (Plugin::*)(PageCall)>;
-
-  /// Serves the plug-in with methods of an object that holds what they need.
-  template <class Plugin>
-  void add(const std::string& name, Plugin plugin, std::initializer_list<MethodOf<Plugin>> methods) {
+  void add(const std::string& name, Plugin plugin,
+           std::initializer_list<std::pair<const char*, PluginMethod<Plugin>>> methods) {
     const auto shared = std::make_shared<Plugin>(std::move(plugin));
     for (const auto& [method, answer] : methods) {
-      add(name, method, [shared, answer](PageCall call) -> Task<Json> {
-        co_return co_await ((*shared).*answer)(std::move(call));
-      });
+      methods_[{name, method}] = [shared, answer](PageCall call) -> Task<Json> {
+        if constexpr (requires { &Plugin::answer; }) {
+          co_return co_await shared->answer(answer, std::move(call));
+        } else {
+          co_return co_await ((*shared).*answer)(std::move(call));
+        }
+      };
     }
   }
-  void add(const std::string& plugin, const std::string& method, Method answer);
-  /// Serves every method of the plug-in that has no entry of its own.
-  void addOthers(const std::string& plugin, Method answer);
 
   Task<Json> call(std::string plugin, PageCall call) const;
 
  private:
-  std::map<std::pair<std::string, std::string>, Method> methods_;
+  std::map<std::pair<std::string, std::string>, AsyncFunction<Json(PageCall)>> methods_;
 };
 
 }  // namespace velmor

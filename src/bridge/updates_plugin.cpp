@@ -2,13 +2,24 @@
 #include "core/desktop_policy.h"
 
 namespace velmor {
+namespace {
 
-void addUpdatesPlugin(Plugins& plugins, NativeUpdates& updates) {
-  plugins.add("VelmorUpdates", "status", [&updates](PageCall) -> Task<Json> { co_return updates.status(); });
-  plugins.add("VelmorUpdates", "confirmLaunch", [&updates](PageCall call) -> Task<Json> {
+struct UpdatesPlugin {
+  NativeUpdates& updates;
+
+  Task<Json> status(PageCall) { co_return updates.status(); }
+
+  Task<Json> confirmLaunch(PageCall call) {
     co_await updates.confirmLaunch(DesktopPolicy::requiredString("nativeLaunchNonce", call.options));
     co_return {{"confirmed", true}};
-  });
+  }
+};
+
+}  // namespace
+
+void addUpdatesPlugin(Plugins& plugins, NativeUpdates& updates) {
+  plugins.add("VelmorUpdates", UpdatesPlugin{updates},
+              {{"status", &UpdatesPlugin::status}, {"confirmLaunch", &UpdatesPlugin::confirmLaunch}});
 }
 
 }  // namespace velmor
