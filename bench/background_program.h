@@ -3,6 +3,7 @@
 #include "app/services.h"
 #include "core/record_json.h"
 #include "platform/files.h"
+#include "platform/transit_file.h"
 #include "support/loop.h"
 #include "support/sandbox.h"
 
@@ -28,12 +29,15 @@ class BackgroundProgram : public PageHost {
  private:
   static Surroundings surroundings(const test::Sandbox& sandbox) {
     const auto places = parseJson(textOf(readFile(sandbox.folder() / "sandbox.json", 1 << 20)));
-    return {.dataFolder = sandbox.folder() / "program",
-            .keyringLabel = "Velmor.Law sandbox",
-            .http = {.proxy = sandbox.proxy, .authorities = sandbox.authority},
-            .web = {.proxy = sandbox.proxy, .certificates = sandbox.certificates},
-            .networkState = [] { return std::make_unique<NetworkState>(); },
-            .updates = [section = places.at("updates")] { return fromJson<UpdateConfiguration>(section); }};
+    Surroundings here{
+        .dataFolder = sandbox.folder() / "program",
+        .keyringLabel = "Velmor.Law sandbox",
+        .http = {.proxy = sandbox.proxy, .authorities = sandbox.authority},
+        .web = {.proxy = sandbox.proxy, .certificates = sandbox.certificates},
+        .networkState = [] { return std::make_unique<NetworkState>(); },
+        .updates = [section = places.at("updates")] { return fromJson<UpdateConfiguration>(section); }};
+    emptyTransitFolder(here.transitFolder());
+    return here;
   }
 
  public:

@@ -46,7 +46,7 @@ double timeCalls(GtkWidget* page, const std::string& handler, const std::string&
 
 int main() {
   PageWorld world;
-  world.plugins.add("VelmorArtifacts", "prime", [](PageCall call) -> Task<Json> { co_return call.options; });
+  world.serve("VelmorArtifacts", "prime", [](PageCall call) -> Task<Json> { co_return call.options; });
   world.openPage();
   const PlainPage plain(world.page->widget());
 

@@ -9,17 +9,11 @@ using namespace velmor::test;
 
 namespace {
 
-struct PlayedPlugin {
-  AsyncFunction<Json(PageCall)> reply;
-
-  Task<Json> call(PageCall request) { co_return co_await reply(std::move(request)); }
-};
-
 class Page : public testing::Test {
  protected:
   /// Serves `VelmorArtifacts` and counts what reaches it.
   void SetUp() override {
-    serve("VelmorArtifacts", "prime", [this](PageCall call) -> Task<Json> {
+    world.serve("VelmorArtifacts", "prime", [this](PageCall call) -> Task<Json> {
       ++reached;
       const auto kind = optionalText(call.options, "fail");
       if (kind == "coded") throw DesktopFailure::coded("PAGE_GONE", "The page is gone.");
@@ -29,10 +23,6 @@ class Page : public testing::Test {
       co_return {{"method", call.method}, {"owner", call.account.ownerId}};
     });
     world.openPage();
-  }
-
-  void serve(const char* plugin, const char* method, AsyncFunction<Json(PageCall)> reply) {
-    world.plugins.add(plugin, PlayedPlugin{std::move(reply)}, {{method, &PlayedPlugin::call}});
   }
 
   PageWorld world;
@@ -98,7 +88,7 @@ TEST_F(Page, SendsOptionsOfUpTo24MiB) {
 
 TEST_F(Page, IsServedInTheOrderOfItsCalls) {
   std::vector<std::string> order;
-  serve("VelmorContent", "fetchManifest", [&](PageCall call) -> Task<Json> {
+  world.serve("VelmorContent", "fetchManifest", [&](PageCall call) -> Task<Json> {
     order.push_back(call.options.at("name"));
     co_return Json::object();
   });

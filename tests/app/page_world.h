@@ -34,6 +34,15 @@ class PageWorld : public PageHost {
     fence.update(generation, owner);
   }
 
+  /// Answers a method of the page in place of the program.
+  void serve(const char* plugin, const char* method, AsyncFunction<Json(PageCall)> reply) {
+    struct Played {
+      AsyncFunction<Json(PageCall)> reply;
+      Task<Json> call(PageCall request) { co_return co_await reply(std::move(request)); }
+    };
+    plugins.add(plugin, Played{std::move(reply)}, {{method, &Played::call}});
+  }
+
   /// Opens the page for the current session and waits until its own scripts have run.
   void openPage(const std::filesystem::path& root = resource("Web")) {
     const auto build = spawn(
