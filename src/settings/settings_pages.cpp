@@ -185,7 +185,7 @@ std::vector<Row> DesktopSettingsPages::downloads() const {
   limit.chosen = static_cast<std::size_t>(std::ranges::find(kBudgets, state.budgetGB) - kBudgets.begin());
   limit.onChoose = [&model = model](std::size_t index) { model.setBudget(kBudgets.at(index)); };
   return {
-      framed({pair("Storage used", {.text = formats.bytes(state.usedBytes), .style = "digits"}),
+      framed({pair("Storage used", {.text = formats.storage(state.usedBytes), .style = "digits"}),
               {.kind = divider},
               pair("Storage limit", std::move(limit))}),
       action("settings-saved-offline", "Open Saved Offline…", openSavedOffline),

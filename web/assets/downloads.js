@@ -10,10 +10,12 @@ const note = element("p", { className: "status" });
 note.setAttribute("role", "status");
 const action = actions(note);
 
-const units = [[gigabyte, "GB"], [2 ** 20, "MB"], [2 ** 10, "KB"]];
+// Settings shows the same numbers.
+const units = [[gigabyte, "gigabyte", 2], [2 ** 20, "megabyte", 1], [2 ** 10, "kilobyte", 0], [1, "byte", 0]];
 const size = (bytes) => {
-  const [unit, name] = units.find(([each]) => bytes >= each) ?? units.at(-1);
-  return `${(bytes / unit).toLocaleString("en", { maximumSignificantDigits: 3 })} ${name}`;
+  const [one, unit, maximumFractionDigits] = units.find(([each]) => bytes >= each) ?? units.at(-1);
+  const unitDisplay = one > 1 ? "short" : "long";
+  return (bytes / one).toLocaleString("en", { style: "unit", unit, unitDisplay, maximumFractionDigits });
 };
 const count = (number, noun) => `${number.toLocaleString("en")} ${noun}${number === 1 ? "" : "s"}`;
 
