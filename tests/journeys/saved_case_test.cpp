@@ -109,6 +109,9 @@ TEST_F(SavedCase, IsReadWithoutANetwork) {
   const auto used = given("status")["usedBytes"].get<std::int64_t>();
   reads(Formats().storage(used) + " of 1 GB used");
   clickAt(kCase, "Remove");
+  reads("Remove “" + kCase + "” from this computer?");
+  EXPECT_EQ(stateOf(kCase), "All 3 documents saved");
+  inPage(page(), "document.querySelector('dialog button:last-child').click()");
   waitUntil(kAppeal, "Not saved");
   waitUntil(kLease, "Saved, ");
   EXPECT_LT(given("status")["usedBytes"].get<std::int64_t>(), used);

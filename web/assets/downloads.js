@@ -1,4 +1,4 @@
-import { actions, element } from "/assets/dom.js";
+import { actions, agrees, element } from "/assets/dom.js";
 import { library } from "/assets/library.js";
 import { call } from "/assets/native.js";
 import { keyOf, offline, Saved } from "/assets/saved.js";
@@ -159,6 +159,8 @@ function caseLine(saved, resource) {
     "Save case": save,
     "Try again": save,
     Remove: async () => {
+      const question = `Remove “${resource.title}” from this computer? Documents that you saved on their own stay.`;
+      if (!await agrees(question, "Remove")) return;
       await offline("removeGroup", { groupId: saved.group(resource).id });
       saved.look();
     },
