@@ -16,13 +16,13 @@ export const actions = (note) => (label, act) => {
       if (failure.message !== "The operation was cancelled.") note.textContent = failure.message;
     } finally {
       button.disabled = false;
-      if (document.activeElement === document.body) button.focus(); // It lost the keyboard meanwhile.
+      if (document.activeElement === document.body) button.focus({ preventScroll: true }); // It lost the keyboard.
     }
   };
   return element("button", { type: "button", onclick: run }, label);
 };
 
-/** Whether the person agrees, for what can't be taken back. Escape and Cancel refuse. */
+/** Asks whether the person agrees. Escape and Cancel refuse. */
 export function agrees(question, consent) {
   const dialog = element("dialog");
   const choice = (label) => element("button", { type: "button", onclick: () => dialog.close(label) }, label);
