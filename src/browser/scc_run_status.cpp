@@ -22,8 +22,8 @@ std::string_view labelOf(const std::string& stage, const std::string& status) {
                                 {"searching", "Searching SCC"},
                                 {"reading", "Reading sources"},
                                 {"checking", "Checking references"},
-                                {"saving", "Saving on this Mac"},
-                                {"saved", "References saved on this Mac"},
+                                {"saving", "Saving on this computer"},
+                                {"saved", "References saved on this computer"},
                                 {"paused", "SCC is paused"},
                                 {"needs_attention", "SCC needs verification"}};
   static const Labels statuses = {{"paused", "SCC is paused"},

@@ -67,7 +67,7 @@ Task<SCCStoredSources::Opened> SCCStoredSources::open(const Lookup& lookup,
       lookup.verify ? "SCC did not provide a complete, verified judgement for this citation. Your saved "
                       "excerpts are unchanged."
                     : "SCC could not reopen this saved source. Its saved excerpts and headnotes remain "
-                      "available on this Mac.");
+                      "available on this computer.");
 }
 
 /// The results that are on the screen may list the source.

@@ -104,26 +104,26 @@ std::string Formats::number(double amount) const {
   return utf8(text);
 }
 
-std::string Formats::bytes(std::int64_t count) const {
+std::string Formats::size(std::int64_t bytes, double step) const {
   struct Unit {
-    double size;
     icu::MeasureUnit unit;
     int decimals;
   };
-  const Unit units[] = {{1e12, icu::MeasureUnit::getTerabyte(), 2},
-                        {1e9, icu::MeasureUnit::getGigabyte(), 2},
-                        {1e6, icu::MeasureUnit::getMegabyte(), 1},
-                        {1e3, icu::MeasureUnit::getKilobyte(), 0},
-                        {1, icu::MeasureUnit::getByte(), 0}};
-  const auto amount = static_cast<double>(count);
-  const auto* unit = std::ranges::find_if(units, [&](const Unit& each) { return amount >= each.size; });
-  if (unit == std::end(units)) --unit;
+  const Unit units[] = {{icu::MeasureUnit::getByte(), 0},
+                        {icu::MeasureUnit::getKilobyte(), 0},
+                        {icu::MeasureUnit::getMegabyte(), 1},
+                        {icu::MeasureUnit::getGigabyte(), 2},
+                        {icu::MeasureUnit::getTerabyte(), 2}};
+  const auto* unit = std::begin(units);
+  auto amount = static_cast<double>(bytes);
+  for (; amount >= step && unit + 1 != std::end(units); ++unit) amount /= step;
   UErrorCode status = U_ZERO_ERROR;
   const auto text = NumberFormatter::withLocale(localeOf(locales_.numbers))
                         .unit(unit->unit)
-                        .unitWidth(unit->size > 1 ? UNUM_UNIT_WIDTH_SHORT : UNUM_UNIT_WIDTH_FULL_NAME)
+                        .unitWidth(unit == units ? UNUM_UNIT_WIDTH_FULL_NAME : UNUM_UNIT_WIDTH_SHORT)
                         .precision(Precision::maxFraction(unit->decimals))
-                        .formatDouble(amount / unit->size, status)
+                        .roundingMode(UNUM_ROUND_HALFUP)
+                        .formatDouble(amount, status)
                         .toString(status);
   check(status);
   return utf8(text);

@@ -24,7 +24,9 @@ class Formats {
   std::string number(std::int64_t count) const;
   std::string number(double amount) const;
   /// The size of a file, as in "1.29 GB".
-  std::string bytes(std::int64_t count) const;
+  std::string bytes(std::int64_t count) const { return size(count, 1000); }
+  /// The same for what is saved here, in the 1,024s of its limits. The page writes it alike.
+  std::string storage(std::int64_t count) const { return size(count, 1024); }
   /// `minorUnits` are the currency's smallest coins. None for anything but a three-letter code.
   std::optional<std::string> money(std::int64_t minorUnits, const std::string& currency) const;
   /// In the time zone of this computer.
@@ -32,6 +34,8 @@ class Formats {
   std::string dateAndTime(Clock::Date date) const;
 
  private:
+  std::string size(std::int64_t bytes, double step) const;
+
   Locales locales_;
 };
 

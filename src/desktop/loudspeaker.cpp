@@ -118,7 +118,8 @@ class Loudspeaker::Line : public std::enable_shared_from_this<Line> {
         if (const auto tell = onMark.lock()) (*tell)(mark);
       });
     }
-    if (!pauseAt_ || now_ < *pauseAt_) return G_SOURCE_CONTINUE;
+    // Paused before the first sound has passed, some sound servers would never play it.
+    if (!pauseAt_ || now_ == 0 || now_ < *pauseAt_) return G_SOURCE_CONTINUE;
     paused_ = true;
     gst_element_set_state(pipeline_, GST_STATE_PAUSED);
     return G_SOURCE_REMOVE;

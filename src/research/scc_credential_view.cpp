@@ -20,10 +20,10 @@ Row sccContentPrivacyNotice() {
       .style = "secondary",
       .spacing = 8,
       .rows = {
-          {.text = "SCC Online results are saved on this Mac",
+          {.text = "SCC Online results are saved on this computer",
            .icon = "security-high-symbolic",
            .style = "callout medium"},
-          {.text = "Your SCC login stays in Keychain. Only a file you choose to upload goes to Documents.",
+          {.text = "Your SCC login stays in the keyring. Only a file you choose to upload goes to Documents.",
            .style = "caption"}}};
 }
 
@@ -36,7 +36,7 @@ Row SCCCredentialView::rows() {
   Row all{.kind = column, .id = "scc-login", .style = "form", .spacing = 16};
   all.rows = {
       {.kind = heading, .text = isUpdate ? "Update SCC login" : "Connect SCC Online", .style = "title"},
-      {.text = "Your password is saved in this Mac’s Keychain.", .style = "secondary"},
+      {.text = "Your password is saved in this computer’s keyring.", .style = "secondary"},
       sccContentPrivacyNotice(),
       field("Username", {.kind = entry,
                          .id = "settings-scc-username",

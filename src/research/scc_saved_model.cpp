@@ -100,7 +100,7 @@ Task<> SCCSavedModel::removing(ContentResource capture, int press) {
     std::erase_if(resources_, [&](const auto& listed) { return resourceOf(listed) == capture; });
   }
   if (press == lastPress_) {
-    detail_ = removed.succeeded() ? "Removed from this Mac." : userText(removed.failure(), kNotRemoved);
+    detail_ = removed.succeeded() ? "Removed from this computer." : userText(removed.failure(), kNotRemoved);
   }
   changed_();
 }

@@ -84,7 +84,7 @@ Task<SCCSavedSources::Found> SCCSavedSources::find(Wish wish, OfflineAccount acc
   if (!isIdentified(*source)) {
     throw DesktopFailure::manual(
         "This older SCC capture needs to be captured again before its original source can be opened. Its "
-        "saved text is still available on this Mac.");
+        "saved text is still available on this computer.");
   }
   const Json& plan = objectAt(with_.store.require(wish.runID).fields, "plan");
   co_return {*source,

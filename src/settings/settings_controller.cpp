@@ -14,11 +14,11 @@ using enum Row::Kind;
 constexpr auto kNoForm = "The account form could not be opened. Try again.";
 constexpr auto kNotExported = "The approval request could not be exported. Try again.";
 
-const Question kSignOut{.title = "Sign out of Velmor.Law on this Mac?", .consent = "Sign out"};
+const Question kSignOut{.title = "Sign out of Velmor.Law on this computer?", .consent = "Sign out"};
 const Question kDisconnect{
     .title = "Disconnect SCC Online?",
     .text =
-        "This removes the saved login and SCC browser session from this Mac. Saved SCC "
+        "This removes the saved login and SCC browser session from this computer. Saved SCC "
         "documents remain available.",
     .consent = "Disconnect"};
 

@@ -18,7 +18,7 @@ constexpr auto kTogether = 80ms;
 namespace text {
 constexpr auto kSignIn = "Sign in to manage your account.";
 constexpr auto kNotRefreshed = "Settings could not be refreshed. Try again.";
-constexpr auto kLoginUnread = "The saved SCC login could not be read. Unlock your Mac and try again.";
+constexpr auto kLoginUnread = "The saved SCC login could not be read. Unlock your keyring and try again.";
 constexpr auto kPolicyUnsaved = "The SCC session preference could not be saved. Try again.";
 constexpr auto kNobody = "Velmor.Law account";
 }  // namespace text

@@ -109,7 +109,7 @@ std::vector<Row> DesktopSettingsPages::connections() const {
 std::vector<Row> DesktopSettingsPages::connection() const {
   const auto& state = model.state();
   const std::string status = state.credentialError ? "Saved login unavailable"
-                             : state.summary       ? "Login saved on this Mac"
+                             : state.summary       ? "Login saved on this computer"
                                                    : "No login saved";
   std::vector<Row> all = {
       {.kind = line,
@@ -126,8 +126,8 @@ std::vector<Row> DesktopSettingsPages::connection() const {
   }
   all.push_back(login());
   all.push_back(loginButtons());
-  all.push_back(
-      caption("Your saved password is stored in this Mac’s Keychain. Saving it does not sign in to SCC."));
+  all.push_back(caption(
+      "Your saved password is stored in this computer’s keyring. Saving it does not sign in to SCC."));
   all.push_back(framed({sccContentPrivacyNotice()}));
   all.push_back(sessionPolicy());
   all.push_back(caption("Vexi™ checks your SCC Online sign-in before starting a search."));
@@ -140,7 +140,7 @@ Row DesktopSettingsPages::login() const {
   return framed(
       {pair("Username", {.text = state.summary ? state.summary->username : otherwise, .selectable = true}),
        {.kind = divider},
-       pair("Password", {.text = state.summary ? "Saved in Keychain" : otherwise,
+       pair("Password", {.text = state.summary ? "Saved in the keyring" : otherwise,
                          .icon = "dialog-password-symbolic",
                          .style = "secondary"})});
 }
@@ -185,7 +185,7 @@ std::vector<Row> DesktopSettingsPages::downloads() const {
   limit.chosen = static_cast<std::size_t>(std::ranges::find(kBudgets, state.budgetGB) - kBudgets.begin());
   limit.onChoose = [&model = model](std::size_t index) { model.setBudget(kBudgets.at(index)); };
   return {
-      framed({pair("Storage used", {.text = formats.bytes(state.usedBytes), .style = "digits"}),
+      framed({pair("Storage used", {.text = formats.storage(state.usedBytes), .style = "digits"}),
               {.kind = divider},
               pair("Storage limit", std::move(limit))}),
       action("settings-saved-offline", "Open Saved Offline…", openSavedOffline),
@@ -197,8 +197,8 @@ std::vector<Row> DesktopSettingsPages::updates() const {
   std::vector<Row> all = {framed({pair("Velmor.Law", {.text = "Version " + std::string(build::kVersion)})})};
   if (!model.manualUpdates()) {
     all.push_back({.id = "settings-update-status",
-                   .text = "To update Velmor.Law, quit the app and replace it in Applications with the "
-                           "latest version from Velmor.Law."});
+                   .text = "To update Velmor.Law, quit the app and replace it with the latest version "
+                           "from Velmor.Law."});
     return all;
   }
   const bool signedIn = model.session().has_value();
@@ -221,7 +221,7 @@ std::vector<Row> DesktopSettingsPages::updates() const {
 std::vector<Row> DesktopSettingsPages::advanced() const {
   Row approval = framed({{.kind = heading, .text = "Device approval", .style = "headline"},
                          {.text = "Your administrator may need an approval request to enable application "
-                                  "updates on this Mac.",
+                                  "updates on this computer.",
                           .style = "secondary"},
                          action("settings-export-approval", "Export approval request…", exportEnrollment,
                                 model.session().has_value())});

@@ -18,18 +18,18 @@ struct DesktopSettingsSection {
 
 namespace settings_sections {
 
-inline constexpr DesktopSettingsSection kAccount{"account", "Account", "Your Velmor.Law account on this Mac.",
-                                                 "avatar-default-symbolic"};
+inline constexpr DesktopSettingsSection kAccount{
+    "account", "Account", "Your Velmor.Law account on this computer.", "avatar-default-symbolic"};
 inline constexpr DesktopSettingsSection kAppearance{
     "appearance", "Appearance", "Use the same appearance in the workspace and native windows.",
     "preferences-desktop-appearance-symbolic"};
 inline constexpr DesktopSettingsSection kConnections{
-    "connections", "Connections", "Manage the websites Vexi™ uses for Computer Use on this Mac.",
+    "connections", "Connections", "Manage the websites Vexi™ uses for Computer Use on this computer.",
     "network-workgroup-symbolic"};
 inline constexpr DesktopSettingsSection kDownloads{
-    "downloads", "Downloads", "Control what stays available on this Mac.", "drive-harddisk-symbolic"};
-inline constexpr DesktopSettingsSection kUpdates{"updates", "Updates", "Application updates on this Mac.",
-                                                 "view-refresh-symbolic"};
+    "downloads", "Downloads", "Control what stays available on this computer.", "drive-harddisk-symbolic"};
+inline constexpr DesktopSettingsSection kUpdates{
+    "updates", "Updates", "Application updates on this computer.", "view-refresh-symbolic"};
 
 inline constexpr DesktopSettingsSection kAdvanced{"advanced", "Advanced", "Device setup and support.",
                                                   "emblem-system-symbolic"};

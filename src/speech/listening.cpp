@@ -60,6 +60,16 @@ void tell(const std::weak_ptr<Told>& told, Step step) {
   });
 }
 
+/// None if nobody listens any more. A recogniser takes more memory than all the rest of the program, and does
+/// not look up while it loads, so those of starts that were cancelled meanwhile must not load side by side.
+template <class Told>
+std::unique_ptr<SpeechListener> load(const std::function<std::unique_ptr<SpeechListener>()>& open,
+                                     const std::weak_ptr<Told>& told) {
+  static std::mutex oneAtATime;
+  const std::lock_guard lock(oneAtATime);
+  return told.expired() ? nullptr : open();
+}
+
 }  // namespace
 
 Listening::Listening(Setup setup)
@@ -83,7 +93,8 @@ void Listening::work(const std::function<std::unique_ptr<SpeechListener>()>& ope
     tell(told, [texts = std::move(texts)](const Told& to) { to.setup.onTexts(texts); });
   };
   try {
-    const auto listener = open();
+    const auto listener = load(open, told);
+    if (!listener) return;
     tell(told, [](const Told& to) { to.ready.resolve(); });
     while (const auto block = sound.next()) tellTexts(listener->hear(*block));
     if (!told.expired()) tellTexts(listener->finish());

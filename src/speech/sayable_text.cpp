@@ -26,9 +26,18 @@ const std::vector<std::pair<const char16_t*, const char16_t*>>& readings() {
       {u"≤|(?<![-=<>])<=(?=\\s?\\d)", u" at most "},
       {u"(?<![-=<>])>(?=\\s?(?:Rs|[$£€\\d]))", u" more than "},
       {u"(?<![-=<>])<(?=\\s?(?:Rs|[$£€\\d]))", u" less than "},
+      // 31-12-2023, 2023-12-31 and 31.12.2023 are neither digits one by one nor decimals.
+      {u"(?<![\\d-])(\\d{4}|\\d{1,2})-(\\d{1,2})-(?=\\d{2}(?:\\d{2})?(?![\\d-]))", u"$1/$2/"},
+      {u"(?<![\\d.])(\\d{1,2})\\.(\\d{1,2})\\.(?=\\d{4}(?!\\d))", u"$1/$2/"},
+      // The voice knows that 10-20 is a range, but not 10,000-20,000, 10%-20%, £10-£20 or 2019-20.
+      {u"(?<=[,./]\\d{1,4}|[$£€¥]\\d{1,9}|%)-(?=\\d)", u" to "},
+      {u"(?<=(?:Rs\\.?\\s?|[$£€¥])[\\d,.]{1,15})\\s?-\\s?(?=Rs|[$£€¥])", u" to "},
+      {u"\\b(19|20)(\\d\\d)-(?!00)(?=\\d\\d(?![\\d-]))", u"$1$2-$1"},
+      {u"(?:\\bUS)?\\$\\s?(?=\\d)", u"\\$"},
       {u"\\bRs\\.?\\s*(?=\\d)", u"rupees "},  // Also what became of its sign.
       {u"£\\s*", u"pounds "},
       {u"€\\s*", u"euros "},
+      {u"¥\\s*", u"yen "},
       {u"§+\\s*", u"section "},
       // Otherwise Appeal No. 5 is a refusal, and a sentence may end before the number.
       {u"\\bNo\\.\\s?(?=\\d)", u"number "},
@@ -36,8 +45,18 @@ const std::vector<std::pair<const char16_t*, const char16_t*>>& readings() {
       {u"\\bArts?\\.\\s?(?=\\d)", u"Article "},
       {u"\\bSecs?\\.\\s?(?=\\d)", u"Section "},
       // With the full stop a sentence would end there, and the voice say "drive" and "street".
-      {u"\\b(Dr|St|Mr|Mrs|v|vs)\\.(?= [A-Z])", u"$1"},
-      {u"(?<![\\d.])(\\d{1,2})\\.(\\d{1,2})\\.(?=\\d{4}(?!\\d))", u"$1/$2/"},  // A date has no decimals.
+      {u"\\b(Dr|St|Mr|Mrs|Ms|Smt|Shri|Prof|Adv|M/s|v|vs)\\.(?= [A-Z])", u"$1"},
+      // Letter by letter otherwise.
+      {u"\\bMs(?= [A-Z])", u"Miz"},
+      {u"\\bSmt(?= [A-Z])", u"Shrimati"},
+      {u"\\bAdv(?= [A-Z])", u"Advocate"},
+      {u"\\bM/s(?= [A-Z])", u"Messrs"},
+      {u"\\b(k?m|ft)²", u"sq $1"},
+      {u"\\bsq\\.?\\s?m\\b", u"square metres"},
+      {u"\\bsq\\.?\\s?km\\b", u"square kilometres"},
+      {u"\\bsq\\.?\\s?ft\\b(?:\\.(?! [A-Z]))?", u"square feet"},
+      {u"(?<=\\d)\\s?km\\b", u" kilometres"},
+      {u"(?<=\\d)\\s?kg\\b", u" kilograms"},
       // Sections 147,148,149 and paras 101,102 are no amounts.
       {u",(?=\\d)(?<=\\b(?:[Ss]ections?|[Aa]rticles?|[Pp]ara(?:graph)?s|[Pp]ages|[Rr]ules|numbers|u/s) "
        u"[\\d,]{1,60})",
@@ -49,6 +68,8 @@ const std::vector<std::pair<const char16_t*, const char16_t*>>& readings() {
       {u"(?<=\\d),(?=(?:\\d{2,3},){1,4}\\d{3}(?!\\d))", u""},
       {u"(?<=\\d)(?=(?:\\d{3}){1,4},\\d{3}(?!\\d))", u","},
       {u"(?<=,\\d{3})(?=[^\\s\\d.,;:!?)\\]\"'%-])(?!th)", u" "},
+      // In front of these it says the comma of dollars as a digit.
+      {u"(?<=\\$[\\d,]{1,15}),(?=[\\d,]+(?:\\.\\d{3}|(?:\\.\\d+)?\\s[a-z]+illion))", u""},
       // The voice says each sign of a form's empty line, which can take a minute.
       {u"[_*=#~|^<>/\\\\](?:[\\s-]*+[_*=#~|^<>/\\\\])++", u" "},
       // Appeal 5/2020 and Articles 226/227 are no fractions.

@@ -13,7 +13,7 @@ TEST(SCCRunStatus, TellsWhatARunIsDoing) {
       {R"({"progress": {"stage": "reading", "totalQueries": 4, "currentSource": 3, "totalSources": 8}})",
        "Reading sources · Search 1 of 4 · Source 3 of 8"},
       {R"({"progress": {"stage": "saved", "completedQueries": 3, "totalQueries": 3}})",
-       "References saved on this Mac · 3 of 3 searches complete"},
+       "References saved on this computer · 3 of 3 searches complete"},
       {R"({"progress": {"stage": "checking", "completedQueries": 3, "totalQueries": 3}})",
        "Checking references · Search 3 of 3"},
       {R"({"status": "needs_connection", "progress": {"stage": "searching"}})", "SCC needs verification"},

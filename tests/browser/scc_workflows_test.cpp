@@ -255,7 +255,7 @@ TEST_F(Workflows, LookForASavedSourceWithEightSearchesAtMost) {
   pass(21s);
   EXPECT_EQ(await(opening),
             "SCC could not reopen this saved source. Its saved excerpts and headnotes "
-            "remain available on this Mac.");
+            "remain available on this computer.");
   const auto sent = commands();
   EXPECT_EQ(std::ranges::count(sent, "RUN_KEYWORD_SEARCH"), 8);
   EXPECT_EQ(std::ranges::count(sent, "OPEN_STORED_SOURCE"), 8);

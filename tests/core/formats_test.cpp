@@ -18,20 +18,21 @@ TEST(Formats, WriteAsTheCountryDoes) {
   };
   const Country countries[] = {
       {"en_IN.UTF-8",
-       "12,50,000 25.5 0 bytes 1.29 GB ₹499 ₹499.50 JP¥49,900 15 Mar 2026 15 Mar 2026, 12:30 am"},
-      {"en_US", "1,250,000 25.5 0 bytes 1.29 GB ₹499 ₹499.50 ¥49,900 Mar 15, 2026 Mar 15, 2026, 12:30 AM"},
+       "12,50,000 25.5 0 bytes 1.29 GB 1.2 GB ₹499 ₹499.50 JP¥49,900 15 Mar 2026 15 Mar 2026, 12:30 am"},
+      {"en_US",
+       "1,250,000 25.5 0 bytes 1.29 GB 1.2 GB ₹499 ₹499.50 ¥49,900 Mar 15, 2026 Mar 15, 2026, 12:30 AM"},
       {"de_DE@euro",
-       "1.250.000 25,5 0 Byte 1,29 GB 499 ₹ 499,50 ₹ 49.900 ¥ 15. März 2026 15. März 2026, 00:30"},
-      {"C", "1,250,000 25.5 0 bytes 1.29 GB ₹499 ₹499.50 ¥49,900 Mar 15, 2026 Mar 15, 2026, 12:30 AM"},
+       "1.250.000 25,5 0 Byte 1,29 GB 1,2 GB 499 ₹ 499,50 ₹ 49.900 ¥ 15. März 2026 15. März 2026, 00:30"},
+      {"C", "1,250,000 25.5 0 bytes 1.29 GB 1.2 GB ₹499 ₹499.50 ¥49,900 Mar 15, 2026 Mar 15, 2026, 12:30 AM"},
   };
   const auto date = *isoDate("2026-03-14T19:00:00Z");
   for (const auto& [locale, expected] : countries) {
     const Formats formats({locale, locale, locale});
     std::string written;
-    for (const auto& piece :
-         {formats.number(std::int64_t{1'250'000}), formats.number(25.5), formats.bytes(0),
-          formats.bytes(1'288'490'189), *formats.money(49'900, "inr"), *formats.money(49'950, "INR"),
-          *formats.money(49'900, "JPY"), formats.date(date), formats.dateAndTime(date)}) {
+    for (const auto& piece : {formats.number(std::int64_t{1'250'000}), formats.number(25.5), formats.bytes(0),
+                              formats.bytes(1'288'490'189), formats.storage(1'288'490'189),
+                              *formats.money(49'900, "inr"), *formats.money(49'950, "INR"),
+                              *formats.money(49'900, "JPY"), formats.date(date), formats.dateAndTime(date)}) {
       written += (written.empty() ? "" : " ") + withPlainSpaces(piece);
     }
     EXPECT_EQ(written, expected) << locale;

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "journeys/journey.h"
 #include "support/in_page.h"
 #include "support/loop.h"
@@ -34,4 +36,16 @@ TEST_F(Journey, ResearchesAQuestion) {
   savePicture(GTK_WINDOW(gtk_widget_get_root(page())), "research");
   click("Save PDF");
   reads("The judgement is saved with the findings.");
+  click("Read PDF");
+  auto title = inPage(page(), "return document.querySelector('.shelf .shelf h3').innerText");
+  std::ranges::replace(title, '/', '_');
+  sees(title + ".pdf");
+
+  // An earlier question that the program tells of later.
+  inPage(page(), R"(
+    const createdAt = "2020-01-01T00:00:00Z";
+    const earlier = { id: "earlier", query: "Asked earlier", createdAt, status: "paused", progress: {} };
+    window.__velmorDesktop.emit("VelmorAutomation", "statusChanged", { run: earlier }))");
+  EXPECT_EQ(inPage(page(), "return [...document.querySelectorAll('.question')].at(-1).innerText"),
+            "Asked earlier");
 }

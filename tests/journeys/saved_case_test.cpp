@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "core/formats.h"
 #include "journeys/journey.h"
 #include "support/in_page.h"
 #include "support/loop.h"
@@ -106,7 +107,11 @@ TEST_F(SavedCase, IsReadWithoutANetwork) {
   sees("Lease of the Corner House.pdf");
 
   const auto used = given("status")["usedBytes"].get<std::int64_t>();
+  reads(Formats().storage(used) + " of 1 GB used");
   clickAt(kCase, "Remove");
+  reads("Remove “" + kCase + "” from this computer?");
+  EXPECT_EQ(stateOf(kCase), "All 3 documents saved");
+  inPage(page(), "document.querySelector('dialog button:last-child').click()");
   waitUntil(kAppeal, "Not saved");
   waitUntil(kLease, "Saved, ");
   EXPECT_LT(given("status")["usedBytes"].get<std::int64_t>(), used);

@@ -31,7 +31,7 @@ class Settings : public Journey {
     type("SCC username", "ada");
     type("SCC password", "Research-Pass-1");
     press("Save securely");
-    sees("Login saved on this Mac");
+    sees("Login saved on this computer");
   }
   std::string saved() const {
     return keyring.secrets()[services().accounts.requireAccount().directoryName()];
@@ -105,7 +105,7 @@ TEST_F(Settings, NeverAskTheKeyringUnbidden) {
   sees("Saved login unavailable");
   EXPECT_FALSE(keyring.allPromptsShown());
   press("Try again");
-  sees("Login saved on this Mac");
+  sees("Login saved on this computer");
   EXPECT_TRUE(keyring.allPromptsShown());
 }
 

@@ -56,6 +56,7 @@ TEST_F(SignIn, LastsUntilThePersonSignsOutAndThenLeavesNoToken) {
   reads("Working offline");
   connect(true);
   reads("Signed in");
+  reads("Grace Hopper");
 
   for (int refresh = 0; refresh < 3; ++refresh) {
     ask("VelmorAuth", "getSession", "{forceRefresh: true}");

@@ -52,9 +52,9 @@ class SccCredentialViewTest : public testing::Test {
 TEST_F(SccCredentialViewTest, ConnectsFirstAndUpdatesLater) {
   open();
   EXPECT_EQ(shown(), R"(Connect SCC Online
-Your password is saved in this Mac’s Keychain.
-SCC Online results are saved on this Mac
-Your SCC login stays in Keychain. Only a file you choose to upload goes to Documents.
+Your password is saved in this computer’s keyring.
+SCC Online results are saved on this computer
+Your SCC login stays in the keyring. Only a file you choose to upload goes to Documents.
 Username
 Password
 [Cancel]
@@ -76,9 +76,9 @@ Password
 
   open();
   EXPECT_EQ(shown(), R"(Update SCC login
-Your password is saved in this Mac’s Keychain.
-SCC Online results are saved on this Mac
-Your SCC login stays in Keychain. Only a file you choose to upload goes to Documents.
+Your password is saved in this computer’s keyring.
+SCC Online results are saved on this computer
+Your SCC login stays in the keyring. Only a file you choose to upload goes to Documents.
 Username
 ada
 New password

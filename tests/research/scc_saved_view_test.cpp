@@ -88,7 +88,7 @@ TEST_F(SccSavedViewTest, ListsOpensPreviewsAndRemoves) {
 
   remove("(2019) 4 SCC 12");
   EXPECT_FALSE(model->list().rows[0].enabled);
-  shows("Removed from this Mac.");
+  shows("Removed from this computer.");
   EXPECT_EQ(model->resources().size(), 2U);
   open();
   EXPECT_EQ(model->resources().size(), 2U);
@@ -110,11 +110,11 @@ TEST_F(SccSavedViewTest, LetsTheLatestPressWin) {
   shows("Judgment text");
   press(run);
   remove(run);
-  shows("Removed from this Mac.");
+  shows("Removed from this computer.");
   remove("(2019) 4 SCC 12");
   press("Ramesh Rao v. State · PDF");
   runUntil([&] { return model->resources().size() == 1 && windows() == 1; });
-  EXPECT_EQ(model->detail(), "Removed from this Mac.");
+  EXPECT_EQ(model->detail(), "Removed from this computer.");
 }
 
 TEST_F(SccSavedViewTest, SaysWhatWentWrong) {

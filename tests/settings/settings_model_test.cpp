@@ -107,12 +107,13 @@ TEST_F(SettingsModel, SaysWhatItKnowsOfTheResearchLogin) {
   loginKeys.refusesReading = true;
   model->refresh();
   runUntil([&] { return model->state().credentialError.has_value(); });
-  EXPECT_NE(page(kConnections)
-                .find("Saved login unavailable\nThe saved SCC login could not be read. Unlock your Mac and "
-                      "try again.\n"
-                      "[Try again]\nUsername\nUnavailable\n--\nPassword\nUnavailable\n(Connect "
-                      "SCC…)\n[Disconnect SCC…]"),
-            std::string::npos)
+  EXPECT_NE(
+      page(kConnections)
+          .find("Saved login unavailable\nThe saved SCC login could not be read. Unlock your keyring and "
+                "try again.\n"
+                "[Try again]\nUsername\nUnavailable\n--\nPassword\nUnavailable\n(Connect "
+                "SCC…)\n[Disconnect SCC…]"),
+      std::string::npos)
       << page(kConnections);
 
   loginKeys.refusesReading = false;

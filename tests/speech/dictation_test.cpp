@@ -102,6 +102,21 @@ TEST(Dictation, EndsWellWhateverComesWhileItWaits) {
   }
 }
 
+TEST(Dictation, LoadsNoRecogniserInVain) {
+  PlayedSpeech speech("dictation", Wait::recogniser);
+  speech.start("first");
+  runUntil([&] { return speech.stage->isHeld(); });
+  for (int i = 0; i < 10; ++i) {
+    speech.start("cancelled");
+    runReady();
+  }
+  const auto last = speech.start("last");
+  runReady();
+  speech.stage->release();
+  EXPECT_EQ(SpeechPage::answer(last), Json({{"sessionId", "last"}}));
+  EXPECT_EQ(speech.stage->recognisers, 2);
+}
+
 TEST(Dictation, EndsWhenNothingIsSaidForAWhile) {
   for (const std::string engine : {"dictation", "legacy"}) {
     SCOPED_TRACE(engine);

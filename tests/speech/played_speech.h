@@ -52,6 +52,9 @@ class Stage {
     heard_.push_back(std::move(text));
   }
 
+  /// How many were loaded.
+  std::atomic<int> recognisers = 0;
+
  private:
   std::atomic<Wait> heldAt_;
   std::atomic<bool> isHeld_ = false;
@@ -76,6 +79,7 @@ class PlayedRecogniser : public SpeechRecogniser {
   }
   Task<> fetchModel(std::string) override { co_return; }
   std::unique_ptr<SpeechListener> listen(const std::string&) const override {
+    ++stage_->recognisers;
     stage_->passOnThread(Wait::recogniser);
     return std::make_unique<Listener>(stage_);
   }

@@ -1,10 +1,14 @@
 #include "speech/sayable_text.h"
 
+#include <flite/flite.h>
 #include <gtest/gtest.h>
 
+#include "platform/gobject.h"
 #include "speech/flite_synthesizer.h"
 
 using namespace velmor;
+
+extern "C" cst_voice* register_cmu_us_slt(const char*);  // NOLINT(readability-identifier-naming)
 
 namespace {
 
@@ -20,7 +24,48 @@ std::string said(const std::string& text) {
   return all;
 }
 
+/// The words that the voice makes of a text.
+std::string heard(const std::string& text) {
+  static const int ready = flite_init();
+  (void)ready;
+  std::string words;
+  for (const auto& sentence : sayableSentences(text)) {
+    const Owned<cst_utterance, delete_utterance> said(
+        flite_synth_text(sentence.c_str(), register_cmu_us_slt(nullptr)));
+    for (auto* word = relation_head(utt_relation(said.get(), "Word")); word; word = item_next(word)) {
+      words += (words.empty() ? "" : " ") + std::string(item_name(word));
+    }
+  }
+  return words;
+}
+
 }  // namespace
+
+TEST(SayableText, IsHeardAsAPersonWouldReadIt) {
+  const std::vector<std::pair<std::string, std::string>> cases = {
+      {"$1,250 million", "one thousand two hundred fifty million dollars"},
+      {"$12,500.5 billion", "twelve thousand five hundred point five billion dollars"},
+      {"$1,250.375", "one thousand two hundred fifty point three seven five dollars"},
+      {"$500,000", "five hundred thousand dollars"},
+      {"US$ 1,250", "one thousand two hundred fifty dollars"},
+      {"£1,250 million", "pounds one thousand two hundred fifty million"},
+      {"¥500", "yen five hundred"},
+      {"31-12-2023", "thirty one / twelve / twenty twenty three"},
+      {"2023-12-31", "twenty twenty three / twelve / thirty one"},
+      {"₹10,000–₹20,000", "rupees ten thousand to rupees twenty thousand"},
+      {"$10,000 – $20,000", "ten thousand dollars to twenty thousand dollars"},
+      {"5,000-6,000", "five thousand to six thousand"},
+      {"10%–20%", "ten per cent to twenty per cent"},
+      {"2023-24", "twenty twenty three to twenty twenty four"},
+      {"98765-43210", "nine eight seven six five four three two one zero"},
+      {"100 m²", "one hundred square metres"},
+      {"900 sq. ft. of land", "nine hundred square feet of land"},
+      {"5.5 km", "five point five kilometres"},
+      {"Ms. Y v. M/s. Rao", "miz y v messrs rao"},
+      {"Smt. Rao", "shrimati rao"},
+  };
+  for (const auto& [written, words] : cases) EXPECT_EQ(heard(written), words) << written;
+}
 
 TEST(SayableText, ReadsSignsAndNumbers) {
   EXPECT_EQ(said("He paid ₹ 5,00,000, not Rs. 1,250."), "He paid rupees 500,000, not rupees 1,250.|");

@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "speech/flite_synthesizer.h"
 #include "speech/speech.h"
 #include "speech/speech_page.h"
 #include "support/fake_clock.h"
@@ -139,4 +140,24 @@ TEST(Sound, MayBeMissingWheneverItIsAskedFor) {
     speech.readAloud();
     speech.readingStops();
   }
+}
+
+TEST(Sound, GoesOnAfterAPauseInItsFirstMoments) {
+  const SoundServer server;
+  FliteSynthesizer voice(Clock::system());
+  const auto pass = [](std::chrono::milliseconds time) {
+    const auto end = std::chrono::steady_clock::now() + time;
+    runUntil([&] { return std::chrono::steady_clock::now() > end; });
+  };
+  std::size_t complete = 0;
+  std::vector<std::unique_ptr<SpeechSynthesizer::Readout>> readouts(40);
+  for (auto moment = 0ms; auto& readout : readouts) {
+    readout = voice.read(voice.voices().front(), {{.text = "Yes."}},
+                         {.onStart = [](std::size_t) {}, .onEnd = [&](bool whole) { complete += whole; }});
+    pass(moment += 3ms);
+    readout->pause();
+  }
+  pass(500ms);
+  for (const auto& readout : readouts) readout->resume();
+  runUntil([&] { return complete == readouts.size(); });
 }

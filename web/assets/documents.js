@@ -1,5 +1,5 @@
 import { actions, element } from "/assets/dom.js";
-import { call } from "/assets/native.js";
+import { call, listen } from "/assets/native.js";
 
 const note = element("p", {}, "Looking up the documents of your cases…");
 note.setAttribute("role", "status");
@@ -60,7 +60,7 @@ function draft() {
 export function documents() {
   const list = element("div");
   const page = element("section", {}, element("h1", {}, "Documents"), note, list, draft());
-  page.addEventListener("open", async () => {
+  const look = async () => {
     try {
       const answer = await call("VelmorArtifacts", "prime", { path: "/documents/all/metadata" });
       note.textContent = "";
@@ -68,6 +68,10 @@ export function documents() {
     } catch (failure) {
       note.textContent = failure.message;
     }
+  };
+  page.addEventListener("open", look);
+  listen("Network", "networkStatusChange", ({ connected }) => {
+    if (connected && !page.hidden && !list.hasChildNodes()) look();
   });
   return page;
 }

@@ -16,10 +16,27 @@ export const actions = (note) => (label, act) => {
       if (failure.message !== "The operation was cancelled.") note.textContent = failure.message;
     } finally {
       button.disabled = false;
+      if (document.activeElement === document.body) button.focus({ preventScroll: true }); // It lost the keyboard.
     }
   };
   return element("button", { type: "button", onclick: run }, label);
 };
+
+/** Asks whether the person agrees. Escape and Cancel refuse. */
+export function agrees(question, consent) {
+  const dialog = element("dialog");
+  const choice = (label) => element("button", { type: "button", onclick: () => dialog.close(label) }, label);
+  dialog.append(element("p", {}, question), element("p", { className: "actions" }, choice("Cancel"), choice(consent)));
+  dialog.setAttribute("aria-label", question);
+  document.body.append(dialog);
+  dialog.showModal();
+  return new Promise((answer) => {
+    dialog.onclose = () => {
+      dialog.remove();
+      answer(dialog.returnValue === consent);
+    };
+  });
+}
 
 /** A term with a value that can be changed later. */
 export function fact(term) {

@@ -1,4 +1,4 @@
-import { actions, element } from "/assets/dom.js";
+import { actions, agrees, element } from "/assets/dom.js";
 import { library } from "/assets/library.js";
 import { call } from "/assets/native.js";
 import { keyOf, offline, Saved } from "/assets/saved.js";
@@ -10,10 +10,12 @@ const note = element("p", { className: "status" });
 note.setAttribute("role", "status");
 const action = actions(note);
 
-const units = [[gigabyte, "GB"], [2 ** 20, "MB"], [2 ** 10, "KB"]];
+// Settings shows the same numbers.
+const units = [[gigabyte, "gigabyte", 2], [2 ** 20, "megabyte", 1], [2 ** 10, "kilobyte", 0], [1, "byte", 0]];
 const size = (bytes) => {
-  const [unit, name] = units.find(([each]) => bytes >= each) ?? units.at(-1);
-  return `${(bytes / unit).toLocaleString("en", { maximumSignificantDigits: 3 })} ${name}`;
+  const [one, unit, maximumFractionDigits] = units.find(([each]) => bytes >= each) ?? units.at(-1);
+  const unitDisplay = one > 1 ? "short" : "long";
+  return (bytes / one).toLocaleString("en", { style: "unit", unit, unitDisplay, maximumFractionDigits });
 };
 const count = (number, noun) => `${number.toLocaleString("en")} ${noun}${number === 1 ? "" : "s"}`;
 
@@ -157,6 +159,8 @@ function caseLine(saved, resource) {
     "Save case": save,
     "Try again": save,
     Remove: async () => {
+      const question = `Remove “${resource.title}” from this computer? Documents that you saved on their own stay.`;
+      if (!await agrees(question, "Remove")) return;
       await offline("removeGroup", { groupId: saved.group(resource).id });
       saved.look();
     },

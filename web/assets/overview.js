@@ -65,12 +65,17 @@ export function overview() {
   const refusal = element("span");
   refusal.setAttribute("role", "status");
   fill(session, call("VelmorAuth", "getSession"), showSession);
-  fill(user, call("VelmorAuth", "getUserAttributes"), showUser);
+  const lookUpUser = () => fill(user, call("VelmorAuth", "getUserAttributes"), showUser);
+  lookUpUser();
   fill(program, call("App", "getInfo"), showProgram);
   fill(language, call("App", "getAppLanguage"), showLanguage);
   fill(network, call("Network", "getStatus"), showNetwork);
   fill(release, call("VelmorUpdates", "status"), showRelease);
-  listen("VelmorAuth", "sessionChanged", showSession);
+  listen("VelmorAuth", "sessionChanged", (changed) => {
+    showSession(changed);
+    lookUpUser();
+  });
+  listen("VelmorRuntime", "accountChanged", lookUpUser);
   listen("Network", "networkStatusChange", showNetwork);
   listen("VelmorUpdates", "statusChanged", showRelease);
 

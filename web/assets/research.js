@@ -21,11 +21,10 @@ function describe({ status, progress, error, resultCount, sourceCount }) {
   return [state, searches, found, error?.message].filter(Boolean).join(" · ");
 }
 
+const address = async (resource, assetId) => (await call("VelmorOffline", "resolveAsset", { resource, assetId })).url;
+
 /** What the run has found, read from this computer. */
-async function findings({ capture }) {
-  const { url } = await call("VelmorOffline", "resolveAsset", { resource: capture, assetId: "capture" });
-  return (await fetch(url)).json();
-}
+const findings = async ({ capture }) => (await fetch(await address(capture, "capture"))).json();
 
 /** What starts a run, and with the same id and parent resumes it. */
 async function ask(id, query, parent, resume = false) {
@@ -52,22 +51,35 @@ function entry(first) {
   const search = () => ({ runId: run.id, queryId: run.progress.queryId });
   const sources = element("ul", { className: "shelf" });
 
-  const source = ({ id, title, citation, paragraphs }) => element("li", {},
-    element("h3", {}, title ?? citation ?? id),
-    element("p", { className: "actions" },
-      action("Open", async () => {
-        const { opened } = await research("openSource", { runId: run.id, sourceId: id });
-        if (!opened) note.textContent = "The source opens when the searches have ended.";
-      }),
-      action("Save PDF", async () => {
-        await research("openSource", { runId: run.id, sourceId: id, savePDF: true });
-        note.textContent = "The judgement is saved with the findings.";
-      })),
-    element("span", { className: "state" }, [citation, paragraphs.length && count(paragraphs.length, "paragraph")].filter(Boolean).join(" · ")));
+  /** Saves the whole judgement, and from then on shows it. */
+  const judgement = ({ id, pdfAsset }, fileName) => {
+    const button = action(pdfAsset ? "Read PDF" : "Save PDF", async () => {
+      if (pdfAsset) return call("VelmorFiles", "preview", { url: await address(run.capture, pdfAsset), fileName });
+      await research("openSource", { runId: run.id, sourceId: id, savePDF: true });
+      ({ pdfAsset } = (await findings(run)).sources.find((each) => each.id === id));
+      button.textContent = "Read PDF";
+      note.textContent = "The judgement is saved with the findings.";
+    });
+    return button;
+  };
+  const source = (found) => {
+    const { id, citation, paragraphs } = found;
+    const title = found.title ?? citation ?? id;
+    return element("li", {},
+      element("h3", {}, title),
+      element("p", { className: "actions" },
+        action("Open", async () => {
+          const { opened } = await research("openSource", { runId: run.id, sourceId: id });
+          if (!opened) note.textContent = "The source opens when the searches have ended.";
+        }),
+        judgement(found, title)),
+      element("span", { className: "state" }, [citation, paragraphs.length && count(paragraphs.length, "paragraph")].filter(Boolean).join(" · ")));
+  };
 
   const buttons = {
     pause: action("Pause", () => research("pauseRun", search())),
     skip: action("Skip this search", () => research("skipSearch", search())),
+    open: action("Open SCC Online", () => research("open")),
     resume: action("Resume", () => ask(run.id, run.query, run.parent, true)),
     stop: action("Stop", () => research("cancel", { runId: run.id })),
     read: action("Findings", async () => {
@@ -84,6 +96,7 @@ function entry(first) {
     else bar.removeAttribute("value");
     buttons.pause.hidden = status !== "running" || !progress.canSkipSearch || parent?.surface !== "ask_v2";
     buttons.skip.hidden = !progress.canSkipSearch;
+    buttons.open.hidden = status !== "needs_connection";
     buttons.resume.hidden = !stopped.includes(status) || final.includes(error?.code);
     buttons.stop.hidden = ["completed", "partial", "failed", "cancelled"].includes(status);
     buttons.read.hidden = !capture;
@@ -110,7 +123,9 @@ export function runs(open) {
     }
     const made = entry(run);
     entries.set(run.id, made);
-    list.prepend(made.item);
+    // The latest question comes first, whichever the program tells of first.
+    made.item.dataset.asked = run.createdAt;
+    list.insertBefore(made.item, [...list.children].find(({ dataset }) => dataset.asked <= run.createdAt) ?? null);
   };
   const button = actions(note)("Ask", async () => {
     const question = box.value;
@@ -119,7 +134,7 @@ export function runs(open) {
   });
   const look = async () => {
     try {
-      (await research("listRuns")).runs.toReversed().forEach(show);
+      (await research("listRuns")).runs.forEach(show);
     } catch (failure) {
       note.textContent = failure.message;
     }
