@@ -69,7 +69,7 @@ class OfflineVault {
     bool cached = false;
   };
   /// Queues downloads with one save of the index. Joins the job of a resource that waits or runs already; a
-  /// paused one starts over.
+  /// paused or interrupted one starts over.
   std::vector<OfflineJob> enqueueJobs(const std::vector<DownloadRequest>& requests,
                                       const OfflineAccount& account);
   OfflineJob enqueueJob(const ContentResource& resource, const std::string& reference, bool cached,
