@@ -190,6 +190,8 @@ class OfflineVault {
 
   bool isCurrent(const SavedResource& saved, const ContentManifest& manifest) const;
   Staging stage(OfflineJob& job, const ContentManifest& manifest, const OfflineAccount& account);
+  /// As far as one can tell without opening it.
+  bool isWhole(const std::filesystem::path& file, const ContentAsset& asset) const;
   /// Puts new files on disk and then `name`s them in the index, which gives those they replace. When it
   /// fails, the earlier ones are intact.
   void bringIn(const std::string& path, const std::function<std::optional<std::string>()>& name);
