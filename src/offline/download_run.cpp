@@ -20,15 +20,9 @@ State stateAfter(const OfflineError& failure) {
       return State::cancelled;
     case OfflineError::Kind::capacity:
       return State::paused;
-    case OfflineError::Kind::invalidAsset:
-      return failure.text().find("link expired") != std::string::npos ? State::interrupted : State::failed;
     default:
       return State::failed;
   }
-}
-
-bool isLostNetwork(const HttpFailure& failure) {
-  return failure.kind() != HttpFailure::Kind::tls && failure.kind() != HttpFailure::Kind::tooLarge;
 }
 
 struct Reason {
@@ -42,13 +36,14 @@ std::optional<Reason> reasonFor(const std::exception_ptr& failure) {
     std::rethrow_exception(failure);
   } catch (const Cancelled&) {
     return std::nullopt;
+  } catch (const PassingRefusal& error) {
+    return Reason{State::interrupted, error.text()};
   } catch (const OfflineError& error) {
     return Reason{stateAfter(error), error.text()};
   } catch (const HttpFailure& error) {
-    return Reason{isLostNetwork(error) ? State::interrupted : State::failed, error.text()};
+    return Reason{error.isLostNetwork() ? State::interrupted : State::failed, error.text()};
   } catch (const NativeAuthFailure& error) {
-    const bool isOffline = error.kind() == NativeAuthFailure::Kind::offline;
-    return Reason{isOffline ? State::interrupted : State::failed, error.text()};
+    return Reason{State::interrupted, error.text()};
   } catch (const std::system_error& error) {
     return Reason{State::failed, error.code().message()};
   } catch (...) {
