@@ -110,8 +110,9 @@ void VaultFolder::storeBudget(std::int64_t bytes) {
 
 OfflineIndex VaultFolder::loadIndex(const OfflineAccount& account) {
   const fs::path owner = folderOf(account);
+  const auto asides = foldersAside(account.directoryName());
   if (const auto index = readIndex(owner, account)) return *index;
-  for (const fs::path& aside : foldersAside(account.directoryName())) {
+  for (const fs::path& aside : asides) {
     const auto index = readIndex(aside, account);
     if (!index) continue;
     putAside(account.directoryName());
@@ -120,7 +121,7 @@ OfflineIndex VaultFolder::loadIndex(const OfflineAccount& account) {
     return *index;
   }
   // Taking a lost index for a new account would lead to sweeping every saved file.
-  if (fs::exists(owner / kIndex) || holdsFiles(owner / kResources)) throw OfflineError::corrupted();
+  if (fs::exists(owner / kIndex) || holdsFiles(owner / kResources)) putAside(account.directoryName());
   return {};
 }
 
@@ -192,6 +193,14 @@ std::int64_t VaultFolder::otherAccountsBytes(const OfflineAccount& account) cons
   std::int64_t bytes = 0;
   for (const fs::path& folder : entriesOf(root_)) {
     if (isOwnerFolder(folder.filename()) && folder != folderOf(account)) bytes += bytesIn(folder);
+  }
+  return bytes;
+}
+
+std::int64_t VaultFolder::asideBytes() const {
+  std::int64_t bytes = 0;
+  for (const fs::path& folder : entriesOf(root_)) {
+    if (folder.extension().string().starts_with(std::string(".") + kUnreadable)) bytes += bytesIn(folder);
   }
   return bytes;
 }
