@@ -9,6 +9,7 @@
 #include "core/desktop_policy.h"
 #include "core/record_json.h"
 #include "core/worker.h"
+#include "platform/within_capacity.h"
 #include "vault/while_current.h"
 
 namespace velmor {
@@ -228,7 +229,7 @@ void addOfflinePlugin(Plugins& plugins, const OfflineAccess& with) {
     plugins.add("VelmorOffline", name, [plugin, answer](PageCall call) -> Task<Json> {
       co_await plugin->admit(call);
       const AccountGuard guard{plugin->accounts, call.account};
-      co_return co_await bound(guard, ((*plugin).*answer)(std::move(call)));
+      co_return co_await bound(guard, withinCapacity(((*plugin).*answer)(std::move(call))));
     });
   }
 }

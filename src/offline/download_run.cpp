@@ -7,6 +7,7 @@
 #include "core/auth_failure.h"
 #include "core/offline_error.h"
 #include "platform/http_failure.h"
+#include "platform/within_capacity.h"
 #include "vault/while_current.h"
 
 namespace velmor {
@@ -55,7 +56,7 @@ std::optional<Reason> reasonFor(const std::exception_ptr& failure) {
 
 Task<> DownloadRun::run(OfflineJob job, OfflineAccount account) {
   const int network = networkChanges_;
-  const auto end = co_await outcome(whileCurrent(accounts_, account, download(job, account)));
+  const auto end = co_await outcome(whileCurrent(accounts_, account, withinCapacity(download(job, account))));
   if (end.succeeded()) co_return;
   auto reason = reasonFor(end.failure());
   // A connection can fall silent with the network and be given up only after it is back.
