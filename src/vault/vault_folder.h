@@ -34,9 +34,9 @@ class VaultFolder {
 
   /// The account's index; the one before it when it is damaged; a new one when it certainly has none and
   /// keeps no files. When another key sealed the owner's folder, it changes places with the one set aside
-  /// that opens. When none opens, it is set aside too, and the account starts anew. The index of a newer
-  /// program fails with `OfflineError::corrupted`, and one that cannot be read with `std::system_error`; both
-  /// stay as they are.
+  /// that opens; when none does, it is set aside too, and the account starts anew. A newer program's index,
+  /// or one that cannot be read, fails with `OfflineError::corrupted` or `std::system_error` and stays as it
+  /// is.
   OfflineIndex loadIndex(const OfflineAccount& account);
   static constexpr std::uint64_t kLargestIndex = 33'554'432;  // 32 MiB; a larger one cannot be read again
   /// Throws `OfflineError::invalidManifest` for an index with text that is not UTF-8.
