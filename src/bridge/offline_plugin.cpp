@@ -9,6 +9,7 @@
 #include "core/desktop_policy.h"
 #include "core/record_json.h"
 #include "core/worker.h"
+#include "platform/within_capacity.h"
 #include "vault/while_current.h"
 
 namespace velmor {
@@ -53,7 +54,7 @@ struct OfflinePlugin : OfflineAccess {
   Task<Json> answer(PluginMethod<OfflinePlugin> method, PageCall call) {
     co_await admit(call);
     const AccountGuard guard{accounts, call.account};
-    co_return co_await bound(guard, (this->*method)(std::move(call)));
+    co_return co_await bound(guard, withinCapacity((this->*method)(std::move(call))));
   }
 
   /// Captures are made on this device alone. The page may only read those that were saved for it, and say who

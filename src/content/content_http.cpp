@@ -1,6 +1,7 @@
 #include "content/content_http.h"
 
 #include <algorithm>
+#include <array>
 #include <utility>
 
 #include "content/catalog_pages.h"
@@ -19,7 +20,18 @@ namespace {
 constexpr std::size_t kLongestInlineText = 6'291'456;
 constexpr std::size_t kLargestInlineAsset = 4'194'304;
 
+constexpr std::array kPassing = {401, 502, 503, 504};
+
 bool refusesAccount(int status) { return status == 401 || status == 403; }
+
+void requireAnswer(int status, const std::string& source) {
+  if (status == 200) return;
+  const auto refusal = refusesAccount(status)
+                           ? OfflineError::unauthorized()
+                           : OfflineError::invalidManifest(source + " returned " + std::to_string(status));
+  if (std::ranges::find(kPassing, status) != kPassing.end()) throw PassingRefusal(refusal);
+  throw refusal;
+}
 
 Json manifestRequest(const ContentResource& resource) {
   Json body = {{"version", 1}, {"resource", encodeJSONObject(resource)}};
@@ -87,29 +99,23 @@ Task<typename Pages::Whole> ContentHTTP::fetchPages(std::string path, Json reque
   do {
     if (cursor) request["cursor"] = *cursor;
     const auto page = co_await post(path, request, Pages::kLargestPage, account);
-    const int status = page.response.status;
-    if (status != 200) {
-      throw OfflineError::invalidManifest(std::string(Pages::kSource) + " returned " +
-                                          std::to_string(status));
-    }
+    requireAnswer(page.response.status, Pages::kSource);
     cursor = co_await onWorker([all, file = page.file] { return all->add(file.path()); });
   } while (cursor);
   co_return co_await onWorker([all] { return all->joined(); });
 }
 
-/// Gives an answer of any status but those that refuse the account.
+/// Gives an answer of any status.
 Task<Download> ContentHTTP::post(std::string path, Json body, std::uint64_t maximumBytes,
                                  OfflineAccount account) {
   const auto token = co_await with_.idToken();
   with_.accounts.ensureCurrent(account);
-  auto answer = co_await with_.transport.download(
+  co_return co_await with_.transport.download(
       {.method = "POST",
        .url = ContentHTTPConfiguration::load().apiAddress(path),
        .headers = {{"Authorization", "Bearer " + token}, {"Content-Type", "application/json"}},
        .body = bytesOf(body.dump())},
       maximumBytes);
-  if (refusesAccount(answer.response.status)) throw OfflineError::unauthorized();
-  co_return answer;
 }
 
 Task<TransitFile> ContentHTTP::downloadAsset(ContentAsset asset, OfflineAccount account,
@@ -128,7 +134,7 @@ Task<TransitFile> ContentHTTP::fetchAsset(ContentAsset asset, OfflineAccount acc
   const auto size = static_cast<std::uint64_t>(asset.sizeBytes);
   const auto answer = co_await with_.transport.download(request, size, std::move(progress));
   if (refusesAccount(answer.response.status)) {
-    throw OfflineError::invalidAsset("Download link expired. Retry to renew it.");
+    throw PassingRefusal(OfflineError::invalidAsset("Download link expired. Retry to renew it."));
   }
   if (answer.response.status != 200 || std::filesystem::file_size(answer.file.path()) != size) {
     throw OfflineError::invalidAsset(asset.id);

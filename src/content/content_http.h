@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 
+#include "core/offline_error.h"
 #include "core/task.h"
 #include "platform/bounded_download.h"
 #include "platform/transit_file.h"
@@ -13,6 +14,13 @@
 #include "vault/offline_index.h"
 
 namespace velmor {
+
+/// A refusal that says nothing of the content, so that the same request may succeed later: the session or a
+/// link has expired, or the service is away for a while.
+class PassingRefusal : public OfflineError {
+ public:
+  explicit PassingRefusal(const OfflineError& refusal) : OfflineError(refusal) {}
+};
 
 /// The service's content API, and the storage hosts to which it leads.
 ///

@@ -7,6 +7,7 @@
 #include "core/auth_failure.h"
 #include "core/offline_error.h"
 #include "platform/http_failure.h"
+#include "platform/within_capacity.h"
 #include "vault/while_current.h"
 
 namespace velmor {
@@ -20,15 +21,9 @@ State stateAfter(const OfflineError& failure) {
       return State::cancelled;
     case OfflineError::Kind::capacity:
       return State::paused;
-    case OfflineError::Kind::invalidAsset:
-      return failure.text().find("link expired") != std::string::npos ? State::interrupted : State::failed;
     default:
       return State::failed;
   }
-}
-
-bool isLostNetwork(const HttpFailure& failure) {
-  return failure.kind() != HttpFailure::Kind::tls && failure.kind() != HttpFailure::Kind::tooLarge;
 }
 
 struct Reason {
@@ -42,13 +37,14 @@ std::optional<Reason> reasonFor(const std::exception_ptr& failure) {
     std::rethrow_exception(failure);
   } catch (const Cancelled&) {
     return std::nullopt;
+  } catch (const PassingRefusal& error) {
+    return Reason{State::interrupted, error.text()};
   } catch (const OfflineError& error) {
     return Reason{stateAfter(error), error.text()};
   } catch (const HttpFailure& error) {
-    return Reason{isLostNetwork(error) ? State::interrupted : State::failed, error.text()};
+    return Reason{error.isLostNetwork() ? State::interrupted : State::failed, error.text()};
   } catch (const NativeAuthFailure& error) {
-    const bool isOffline = error.kind() == NativeAuthFailure::Kind::offline;
-    return Reason{isOffline ? State::interrupted : State::failed, error.text()};
+    return Reason{State::interrupted, error.text()};
   } catch (const std::system_error& error) {
     return Reason{State::failed, error.code().message()};
   } catch (...) {
@@ -60,7 +56,7 @@ std::optional<Reason> reasonFor(const std::exception_ptr& failure) {
 
 Task<> DownloadRun::run(OfflineJob job, OfflineAccount account) {
   const int network = networkChanges_;
-  const auto end = co_await outcome(whileCurrent(accounts_, account, download(job, account)));
+  const auto end = co_await outcome(whileCurrent(accounts_, account, withinCapacity(download(job, account))));
   if (end.succeeded()) co_return;
   auto reason = reasonFor(end.failure());
   // A connection can fall silent with the network and be given up only after it is back.

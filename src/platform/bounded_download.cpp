@@ -9,6 +9,7 @@
 #include "core/offline_error.h"
 #include "core/worker.h"
 #include "platform/open_file.h"
+#include "platform/within_capacity.h"
 
 using namespace std::chrono_literals;
 
@@ -95,8 +96,9 @@ Task<Download> BoundedDownloadTransport::download(HttpRequest request, std::uint
   Part<Download> work([client = *client_, request, folder = folder_,
                        bounds = Bounds{maximumBytes, mimeLimits_}, progress,
                        &clock = clock_]() -> Task<Download> {
-    co_return co_await httpWithin(clock, kLongestDownload,
-                                  fetch(client, request, folder, bounds, Reports(progress, clock)));
+    co_return co_await httpWithin(
+        clock, kLongestDownload,
+        withinCapacity(fetch(client, request, folder, bounds, Reports(progress, clock))));
   });
   const std::stop_callback onInvalidation(invalidated_.get_token(), [&] { work.cancel(); });
   co_return co_await work;

@@ -28,7 +28,7 @@ class ContentDownloadTransport {
 
   virtual ~ContentDownloadTransport() = default;
   /// Throws `HttpFailure`, `std::system_error` when the file cannot be written, and `OfflineError`: for
-  /// more than `maximumBytes`, announced or arriving, and once the transport was invalidated.
+  /// more than `maximumBytes`, announced or arriving, on a full disk, and once the transport was invalidated.
   virtual Task<Download> download(HttpRequest request, std::uint64_t maximumBytes,
                                   Progress progress = {}) = 0;
 };

@@ -60,6 +60,18 @@ void OpenFile::sync() const {
   if (::fsync(descriptor_) != 0) fail(path_);
 }
 
+void OpenFile::takeAccessOf(const std::filesystem::path& other) const {
+  struct stat status{};
+  if (::stat(other.c_str(), &status) != 0) fail(other);
+  auto permissions = status.st_mode & (S_IRWXU | S_IRWXG | S_IRWXO);
+  // Who is not in the group cannot give it the file. Their own group then gets no more than everybody.
+  if (::fchown(descriptor_, static_cast<uid_t>(-1), status.st_gid) != 0) {
+    permissions = (permissions & ~S_IRWXG) | (permissions & S_IRWXO) << 3;
+  }
+  // Not every file system has permissions to set.
+  (void)::fchmod(descriptor_, permissions);
+}
+
 bool OpenFile::lock() const {
   if (::flock(descriptor_, LOCK_EX | LOCK_NB) == 0) return true;
   if (errno != EWOULDBLOCK) fail(path_);

@@ -26,6 +26,8 @@ class OpenFile {
   void write(ByteView bytes) const;
   /// Returns when the contents are on disk.
   void sync() const;
+  /// Lets those use it who may use the other file, as far as this person can grant that.
+  void takeAccessOf(const std::filesystem::path& other) const;
   /// Claims the file until it is closed. False while somebody else does.
   bool lock() const;
 

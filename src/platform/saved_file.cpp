@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <optional>
 
 #include "core/identifiers.h"
 #include "core/outcome.h"
@@ -13,10 +14,12 @@ namespace {
 
 constexpr std::size_t kPiece = 1'048'576;
 constexpr unsigned kUsual = 0666;  // Less what the person's settings take away.
+constexpr unsigned kPrivate = 0600;
 
-void write(const std::filesystem::path& path, unsigned permissions, ByteView contents,
-           const std::function<void()>& check, Files& files) {
-  const OpenFile file(path, O_WRONLY | O_CREAT | O_EXCL, permissions);
+void write(const std::filesystem::path& path, const std::optional<std::filesystem::path>& replaced,
+           ByteView contents, const std::function<void()>& check, Files& files) {
+  const OpenFile file(path, O_WRONLY | O_CREAT | O_EXCL, replaced ? kPrivate : kUsual);
+  if (replaced) file.takeAccessOf(*replaced);
   while (!contents.empty()) {
     check();
     const auto size = std::min(kPiece, contents.size());
@@ -30,13 +33,12 @@ void write(const std::filesystem::path& path, unsigned permissions, ByteView con
 
 void saveFile(const std::filesystem::path& path, ByteView contents, const std::function<void()>& check,
               Files& files) {
-  const bool isThere = std::filesystem::exists(path);
-  const auto target = isThere ? std::filesystem::canonical(path) : path;
-  const auto permissions =
-      isThere ? static_cast<unsigned>(std::filesystem::status(target).permissions()) : kUsual;
+  std::optional<std::filesystem::path> replaced;
+  if (std::filesystem::exists(path)) replaced = std::filesystem::canonical(path);
+  const auto target = replaced.value_or(path);
   const auto fresh = target.parent_path() / (newUuid() + ".part");
   try {
-    write(fresh, permissions, contents, check, files);
+    write(fresh, replaced, contents, check, files);
     check();
     files.rename(fresh, target);
   } catch (...) {

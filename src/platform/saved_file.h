@@ -8,9 +8,9 @@
 
 namespace velmor {
 
-/// Saves a file where a person wants it. It stands where a link leads and has the permissions of the earlier
-/// file, or else those that new files usually get. `check` is called before each step; what it throws, or any
-/// other failure, leaves the earlier file whole and no new one. Blocks: call it on a worker.
+/// Saves a file where a person wants it. It stands where a link leads and has the group and permissions of
+/// the earlier file, or else those that new files usually get. `check` is called before each step; what it
+/// throws, or any other failure, leaves the earlier file whole and no new one. Blocks: call it on a worker.
 void saveFile(const std::filesystem::path& path, ByteView contents, const std::function<void()>& check,
               Files& files = Files::system());
 

@@ -5,6 +5,7 @@
 #include "core/failure.h"
 #include "core/text.h"
 #include "identity/input_policy.h"
+#include "platform/within_capacity.h"
 #include "updates/native_updates.h"
 
 namespace velmor {
@@ -186,8 +187,8 @@ Task<> DesktopSettingsModel::performing(Operation operation, OfflineAccount acco
 
 void DesktopSettingsModel::setBudget(std::int64_t gigabytes) {
   perform([this, gigabytes](OfflineAccount account) -> Task<> {
-    const auto status = co_await with_.vault.run(
-        [gigabytes, account](OfflineVault& files) { return files.setBudget(gigabytes, account); });
+    const auto status = co_await withinCapacity(with_.vault.run(
+        [gigabytes, account](OfflineVault& files) { return files.setBudget(gigabytes, account); }));
     if (isCurrent(account)) showStorage(status);
   });
 }

@@ -1,6 +1,7 @@
 #include <utility>
 
 #include "core/identifiers.h"
+#include "core/offline_error.h"
 #include "core/update_failure.h"
 #include "platform/files.h"
 #include "updates/native_updates.h"
@@ -19,6 +20,8 @@ std::string reasonFor(const std::exception_ptr& failure) {
     std::rethrow_exception(failure);
   } catch (const UpdateFailure& known) {
     return std::string(known.name());
+  } catch (const OfflineError& download) {
+    return download.kind() == OfflineError::Kind::capacity ? "capacity" : "transient";
   } catch (const std::system_error& disk) {
     return isDiskFull(disk) ? "capacity" : "transient";
   } catch (const Cancelled&) {

@@ -20,10 +20,10 @@ OfflineAccount OfflineVault::open() {
   if (isOpen(account)) return account;
   forget();
 
-  folder_.createFolder(folder_.folderOf(account));
   index_ = folder_.loadIndex(account);
+  folder_.createFolder(folder_.folderOf(account));
   opened_ = account;
-  otherAccountsBytes_ = folder_.otherAccountsBytes(account);
+  measureOthers();
   index_.budget = folder_.loadBudget();
   for (auto& [id, job] : index_.jobs) {
     if (!isActive(job)) continue;
@@ -65,7 +65,12 @@ void OfflineVault::removeFolder(const std::string& directoryName) {
   if (!isSha256Hex(directoryName)) throw OfflineError::unauthorized();
   if (opened_ && opened_->directoryName() == directoryName) forget();
   folder_.removeOwner(directoryName);
-  if (opened_) otherAccountsBytes_ = folder_.otherAccountsBytes(*opened_);
+  if (opened_) measureOthers();
+}
+
+void OfflineVault::measureOthers() {
+  otherAccountsBytes_ = folder_.otherAccountsBytes(*opened_);
+  asideBytes_ = folder_.asideBytes();
 }
 
 void OfflineVault::saveIndex(std::vector<std::string> released, Limit limit) {

@@ -35,7 +35,7 @@ class OfflineVault {
   // Opening and closing: offline_vault.cpp
 
   /// Loads the current account's index if another or none is open. Interrupts downloads that were running,
-  /// and removes files that nothing names. A damaged index is refused and left alone.
+  /// and removes files that nothing names. What does not open is kept, out of the way.
   OfflineAccount open();
   /// Forgets the open index unless it is still the current account's.
   void closeAccount();
@@ -69,7 +69,7 @@ class OfflineVault {
     bool cached = false;
   };
   /// Queues downloads with one save of the index. Joins the job of a resource that waits or runs already; a
-  /// paused one starts over.
+  /// paused or interrupted one starts over.
   std::vector<OfflineJob> enqueueJobs(const std::vector<DownloadRequest>& requests,
                                       const OfflineAccount& account);
   OfflineJob enqueueJob(const ContentResource& resource, const std::string& reference, bool cached,
@@ -164,6 +164,7 @@ class OfflineVault {
   bool isOpen(const OfflineAccount& account) const;
   void openFor(const OfflineAccount& account);
   void forget();
+  void measureOthers();
   enum class Limit { none, budget };
   /// Then removes the files of `released`, which the index no longer names; on a full disk they go first.
   void saveIndex(std::vector<std::string> released = {}, Limit limit = Limit::none);
@@ -189,6 +190,8 @@ class OfflineVault {
   static void announce(const OfflineJob& job);
 
   bool isCurrent(const SavedResource& saved, const ContentManifest& manifest) const;
+  /// As far as one can tell without opening it.
+  bool isWhole(const std::filesystem::path& file, const ContentAsset& asset) const;
   Staging stage(OfflineJob& job, const ContentManifest& manifest, const OfflineAccount& account);
   /// Puts new files on disk and then `name`s them in the index, which gives those they replace. When it
   /// fails, the earlier ones are intact.
@@ -203,6 +206,8 @@ class OfflineVault {
   std::optional<OfflineAccount> opened_;
   OfflineIndex index_;
   std::int64_t otherAccountsBytes_ = 0;  // They change only when one is removed.
+  /// Shown, but not held against the budget: nobody can remove it to make room.
+  std::int64_t asideBytes_ = 0;
   /// Earlier revisions, which the index on disk no longer names, but the one before it does.
   std::vector<std::string> replaced_;
   /// Bytes of files that are being sealed, by job or cached file.

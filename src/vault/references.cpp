@@ -18,6 +18,12 @@ bool takeOff(OfflineJob& job, const std::string& reference) {
   return true;
 }
 
+/// Whether somebody who asked for the resource still waits for what they asked: a download that went wrong
+/// can be tried again, and until then they keep the copy that is here.
+bool isOwed(const OfflineJob& job) {
+  return !job.cached && job.state != OfflineJob::State::complete && job.state != OfflineJob::State::cancelled;
+}
+
 /// One removal with everything that follows from it.
 class Release {
  public:
@@ -31,7 +37,7 @@ class Release {
     const auto [begin, end] = jobs_.equal_range(storageKey);
     for (OfflineJob* job : std::ranges::subrange(begin, end) | std::views::values) {
       takeOff(*job, reference);
-      if (!isActive(*job) || job->cached) continue;
+      if (!isOwed(*job)) continue;
       for (const auto& other : referencesOf(*job)) addReference(saved, other);
     }
     saved.references.erase(reference);
@@ -91,6 +97,11 @@ bool hasSubscription(const SavedResource& saved) {
 
 bool isActive(const OfflineJob& job) {
   return job.state == OfflineJob::State::queued || job.state == OfflineJob::State::downloading;
+}
+
+bool isFinished(const OfflineJob& job) {
+  return job.state == OfflineJob::State::complete || job.state == OfflineJob::State::cancelled ||
+         job.state == OfflineJob::State::failed;
 }
 
 std::set<std::string> referencesOf(const OfflineJob& job) {

@@ -15,6 +15,8 @@ bool isSubscription(const std::string& reference);
 bool hasSubscription(const SavedResource& saved);
 /// Queued or downloading.
 bool isActive(const OfflineJob& job);
+/// Complete, cancelled or failed. All others go on, or start over when their resource is asked for again.
+bool isFinished(const OfflineJob& job);
 /// Everybody who asked for the job's result.
 std::set<std::string> referencesOf(const OfflineJob& job);
 /// Whether only subscriptions asked for it, so that nobody waits for it.
@@ -28,7 +30,7 @@ struct Released {
   std::vector<std::string> directories;  // now unused, below the owner's folder
 };
 
-/// Takes the reference off a saved resource and its jobs. Whoever waits for a running download of it keeps
+/// Takes the reference off a saved resource and its jobs. Whoever still waits for a download of it keeps
 /// it too. With its last reference the resource goes, and then all that was saved only under it.
 Released releaseReference(OfflineIndex& index, const std::string& storageKey, const std::string& reference);
 

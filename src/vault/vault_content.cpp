@@ -56,8 +56,15 @@ OfflineReadableAsset OfflineVault::readableAsset(const ContentResource& resource
   if (asset == assets.end()) throw OfflineError::notFound();
   saved.accessedAt = clock_.date();
   const auto file = folder_.pathOf(account, saved.directory) / asset->sealedName();
-  if (!std::filesystem::exists(file) || damaged_.contains(file)) throw OfflineError::corrupted();
+  if (!isWhole(file, *asset)) throw OfflineError::corrupted();
   return {account, file, *asset, assetContext(account, saved.manifest.resource, assetId)};
+}
+
+bool OfflineVault::isWhole(const std::filesystem::path& file, const ContentAsset& asset) const {
+  std::error_code missing;
+  const auto size = std::filesystem::file_size(file, missing);
+  return !missing && size == static_cast<std::uintmax_t>(ChunkCipher::sealedSize(asset.sizeBytes)) &&
+         !damaged_.contains(file);
 }
 
 void OfflineVault::markDamaged(const OfflineReadableAsset& asset) { damaged_.insert(asset.file); }

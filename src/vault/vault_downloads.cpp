@@ -64,8 +64,7 @@ bool OfflineVault::isCurrent(const SavedResource& saved, const ContentManifest& 
   const auto folder = folder_.pathOf(*opened_, saved.directory);
   return saved.manifest.resource.revision == manifest.resource.revision &&
          std::ranges::all_of(manifest.assets, [&](const ContentAsset& asset) {
-           const auto file = folder / asset.sealedName();
-           return std::filesystem::exists(file) && !damaged_.contains(file);
+           return isWhole(folder / asset.sealedName(), asset);
          });
 }
 

@@ -52,8 +52,8 @@ bool holdsFiles(const fs::path& folder) {
                                                    [](const auto& entry) { return !entry.is_directory(); });
 }
 
-/// The text of an index; none for one that is missing or fails its check.
-std::optional<Bytes> openIndex(const fs::path& file, const OfflineAccount& account) {
+/// The text of an index; none for one that is missing or fails its check, or `isUnreadable`.
+std::optional<Bytes> openIndex(const fs::path& file, const OfflineAccount& account, bool& isUnreadable) {
   try {
     return ChunkCipher::openText(readFile(file, VaultFolder::kLargestIndex), account.key,
                                  indexContext(account));
@@ -63,7 +63,9 @@ std::optional<Bytes> openIndex(const fs::path& file, const OfflineAccount& accou
     // Some file systems check by themselves, and then cannot read what was damaged.
     for (const auto known :
          {std::errc::no_such_file_or_directory, std::errc::file_too_large, std::errc::io_error}) {
-      if (failure.code() == known) return std::nullopt;
+      if (failure.code() != known) continue;
+      isUnreadable = isUnreadable || known == std::errc::io_error;
+      return std::nullopt;
     }
     throw;
   }
@@ -110,8 +112,10 @@ void VaultFolder::storeBudget(std::int64_t bytes) {
 
 OfflineIndex VaultFolder::loadIndex(const OfflineAccount& account) {
   const fs::path owner = folderOf(account);
+  // Also when none is needed: those that still lie inside would not show as storage in use.
+  const auto asides = foldersAside(account.directoryName());
   if (const auto index = readIndex(owner, account)) return *index;
-  for (const fs::path& aside : foldersAside(account.directoryName())) {
+  for (const fs::path& aside : asides) {
     const auto index = readIndex(aside, account);
     if (!index) continue;
     putAside(account.directoryName());
@@ -120,13 +124,16 @@ OfflineIndex VaultFolder::loadIndex(const OfflineAccount& account) {
     return *index;
   }
   // Taking a lost index for a new account would lead to sweeping every saved file.
-  if (fs::exists(owner / kIndex) || holdsFiles(owner / kResources)) throw OfflineError::corrupted();
+  if (fs::exists(owner / kIndex) || holdsFiles(owner / kResources)) putAside(account.directoryName());
   return {};
 }
 
 std::optional<OfflineIndex> VaultFolder::readIndex(const fs::path& folder, const OfflineAccount& account) {
-  if (const auto text = openIndex(folder / kIndex, account)) return indexIn(*text);
-  const auto text = openIndex(folder / kEarlierIndex, account);
+  bool isUnreadable = false;
+  if (const auto text = openIndex(folder / kIndex, account, isUnreadable)) return indexIn(*text);
+  const auto text = openIndex(folder / kEarlierIndex, account, isUnreadable);
+  // A home folder on a server fails for a moment. Its documents must not be set aside for that.
+  if (!text && isUnreadable) throw OfflineError::corrupted();
   if (!text) return std::nullopt;
   OfflineIndex index = indexIn(*text);
   dropMissing(index, folder);
@@ -192,6 +199,14 @@ std::int64_t VaultFolder::otherAccountsBytes(const OfflineAccount& account) cons
   std::int64_t bytes = 0;
   for (const fs::path& folder : entriesOf(root_)) {
     if (isOwnerFolder(folder.filename()) && folder != folderOf(account)) bytes += bytesIn(folder);
+  }
+  return bytes;
+}
+
+std::int64_t VaultFolder::asideBytes() const {
+  std::int64_t bytes = 0;
+  for (const fs::path& folder : entriesOf(root_)) {
+    if (folder.extension().string().starts_with(std::string(".") + kUnreadable)) bytes += bytesIn(folder);
   }
   return bytes;
 }

@@ -34,7 +34,9 @@ class VaultFolder {
 
   /// The account's index; the one before it when it is damaged; a new one when it certainly has none and
   /// keeps no files. When another key sealed the owner's folder, it changes places with the one set aside
-  /// that opens. Anything else that cannot be read fails with `OfflineError::corrupted` and stays as it is.
+  /// that opens; when none does, it is set aside too, and the account starts anew. A newer program's index,
+  /// or one that cannot be read, fails with `OfflineError::corrupted` or `std::system_error` and stays as it
+  /// is.
   OfflineIndex loadIndex(const OfflineAccount& account);
   static constexpr std::uint64_t kLargestIndex = 33'554'432;  // 32 MiB; a larger one cannot be read again
   /// Throws `OfflineError::invalidManifest` for an index with text that is not UTF-8.
@@ -45,6 +47,8 @@ class VaultFolder {
   std::int64_t indexBytes(const OfflineAccount& account) const;
   /// What all other owners' folders hold.
   std::int64_t otherAccountsBytes(const OfflineAccount& account) const;
+  /// What was set aside, of all owners.
+  std::int64_t asideBytes() const;
   std::optional<std::uint64_t> freeBytes() const { return files_.freeBytes(root_); }
 
   /// With its missing parents, and left out of backups.
@@ -59,7 +63,7 @@ class VaultFolder {
   /// Removes the files that the index does not name. Never fails.
   void sweepOrphans(const OfflineAccount& account, const OfflineIndex& index) noexcept;
 
-  /// Sets an owner's folder, whose key is not there, aside, where `loadIndex` finds it once the key is back.
+  /// Sets an owner's folder, which does not open, aside, where `loadIndex` finds it once the key is back.
   void putAside(const std::string& directoryName);
   /// With what was set aside.
   void removeOwner(const std::string& directoryName);

@@ -17,10 +17,6 @@ constexpr std::chrono::microseconds kStep{1};
 
 using State = OfflineJob::State;
 
-bool isFinished(const OfflineJob& job) {
-  return job.state == State::complete || job.state == State::cancelled || job.state == State::failed;
-}
-
 bool wantsAllOrders(const ContentResource& resource) {
   return resource.kind == "courtMatter" && resource.orderCoverage != "latest5";
 }
@@ -44,7 +40,7 @@ void join(OfflineJob& job, const OfflineVault::DownloadRequest& request) {
 std::map<std::string, OfflineJob*> unfinishedIn(OfflineIndex& index) {
   std::map<std::string, OfflineJob*> jobs;
   for (auto& [id, job] : index.jobs) {
-    if (!isActive(job) && job.state != State::paused) continue;
+    if (isFinished(job)) continue;
     OfflineJob*& known = jobs[job.resource.storageKey()];
     if (!known || isActive(job)) known = &job;
   }
@@ -78,7 +74,7 @@ std::vector<OfflineJob> OfflineVault::enqueueJobs(const std::vector<DownloadRequ
       job = &addJob(request, date);
     } else {
       join(*job, request);
-      if (job->state == State::paused) {
+      if (!isActive(*job)) {
         change(*job, JobUpdate::startOver(), date);
         startedOver.push_back(job);
       }

@@ -17,7 +17,7 @@ auto valuesOf(const Table& table) {
 
 OfflineStatus OfflineVault::status() {
   open();
-  OfflineStatus status{.usedBytes = totalUsedBytes(),
+  OfflineStatus status{.usedBytes = totalUsedBytes() + asideBytes_,
                        .budgetBytes = index_.budget,
                        .jobs = valuesOf(index_.jobs),
                        .automaticDisabled = index_.automaticDisabled.value_or(std::set<std::string>())};

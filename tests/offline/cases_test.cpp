@@ -30,9 +30,11 @@ TEST_F(SavedCases, AreWholeAndLeaveWhatIsAlsoKeptByItself) {
   EXPECT_NE(read(matter, matter.id + "-order-1").find("The appeal is admitted."), std::string::npos);
   EXPECT_EQ(status().pinnedResources, 3);
 
+  fail("*/content-manifests", {{"status", 503}});
+  EXPECT_EQ(save(document("appeal")).state, State::interrupted);
   remove(group);
-  EXPECT_EQ(status().pinnedResources, 1);
-  read(document("lease"), "lease-pdf");
+  EXPECT_EQ(status().pinnedResources, 2);
+  for (const std::string kept : {"lease", "appeal"}) read(document(kept), kept + "-pdf");
 }
 
 TEST_F(SavedCases, TryAgainWhenTheyAreSavedAgain) {

@@ -61,7 +61,15 @@ TEST_F(Downloads, EndAsTheServiceFailsThem) {
       {kManifests, answers(manifest(owner, {{"sizeBytes", 2'000'000'000}, {"url", "https://x.test"}})),
        State::paused, "Your storage limit is reached. Remove a saved item or increase the limit."},
       {kManifests,
+       {{"status", 503}},
+       State::interrupted,
+       "The content manifest is incomplete: service returned 503"},
+      {kManifests,
        {{"status", 401}},
+       State::interrupted,
+       "This content is no longer authorized for the current account."},
+      {kManifests,
+       {{"status", 403}},
        State::failed,
        "This content is no longer authorized for the current account."},
       {kManifests, drop, State::interrupted, "The connection to the server was lost."},
@@ -102,6 +110,16 @@ TEST_F(Downloads, WaitForTheNetwork) {
   await(offline.initialize());
   settle();
   EXPECT_EQ(status().pinnedResources, 2);
+}
+
+TEST_F(Downloads, GoOnOnceAPublicNetworkLetsThemThrough) {
+  fail("CONNECT *", {{"certificate", "localhost"}});
+  notify(ConnectionsInDoubt{});
+  ASSERT_EQ(save(document("lease")).state, State::interrupted);
+  sandbox.ask("DELETE", "/failures");
+  await(offline.initialize());
+  settle();
+  EXPECT_EQ(status().pinnedResources, 1);
 }
 
 TEST_F(Downloads, GoOnWhenTheNetworkWasLostMeanwhile) {

@@ -70,6 +70,19 @@ TEST_F(SavedSubscriptions, EndOnlyTheDownloadsThatNobodyElseWants) {
   EXPECT_THROW(read(document("lease"), "lease-pdf"), OfflineError);
 }
 
+TEST_F(SavedSubscriptions, DoNotPileUpWhileTheServiceIsAway) {
+  fail("*/content-manifests", {{"drop", true}});
+  follow("lease");
+  synchronize();
+  synchronize();
+  EXPECT_EQ(unfinished(), 1);
+  await(offline.setAutomatic(false, document("lease"), account()));
+  sandbox.ask("DELETE", "/failures");
+  await(offline.initialize());
+  settle();
+  EXPECT_EQ(status().pinnedResources, 0);
+}
+
 TEST_F(SavedSubscriptions, WaitForRoom) {
   auto reply = manifestOf({.kind = "reply", .id = "1"}, "cached");
   reply.ownerId = account().ownerId;

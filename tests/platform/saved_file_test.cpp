@@ -40,11 +40,14 @@ TEST_F(SavedFile, HasThePermissionsThatPeopleExpect) {
   EXPECT_EQ(text("new"), large);
   EXPECT_EQ(permissions("new"), permissions(folder.write("any", "").filename()));
 
-  std::filesystem::permissions(folder.write("private", "old"), perms::owner_read | perms::owner_write);
-  std::filesystem::create_symlink("private", folder.path() / "link");
-  save("link", "new");
-  EXPECT_EQ(text("private"), "new");
-  EXPECT_EQ(permissions("private"), perms::owner_read | perms::owner_write);
+  for (const perms given : {perms{0600}, perms{0664}}) {
+    std::filesystem::permissions(folder.write("draft", "old"), given);
+    std::filesystem::remove(folder.path() / "link");
+    std::filesystem::create_symlink("draft", folder.path() / "link");
+    save("link", "new");
+    EXPECT_EQ(text("draft"), "new");
+    EXPECT_EQ(permissions("draft"), given);
+  }
 }
 
 TEST_F(SavedFile, LeavesTheEarlierOneWholeWhenItFails) {

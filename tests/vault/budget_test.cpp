@@ -87,7 +87,11 @@ TEST_F(VaultBudget, CountsWhatOtherOwnersKeep) {
   std::filesystem::resize_file(other / "big.sealed", 1000 * kMiB);
   folder.write(root / "no-owner" / "big", "");
   std::filesystem::resize_file(root / "no-owner" / "big", 1000 * kMiB);
-  EXPECT_EQ(reserve("1", 20), "success");
+  const auto aside = root / (std::string(64, 'b') + ".unreadable-1");
+  folder.write(aside / "big", "");
+  std::filesystem::resize_file(aside / "big", 1000 * kMiB);
+  EXPECT_GT(vault->status().usedBytes, 2000 * kMiB);
+  EXPECT_EQ(reserve("1", 20), "success") << "what was set aside is only shown";
   EXPECT_EQ(reserve("2", 20), "STORAGE_CAPACITY");
   vault->removeFolder(std::string(64, 'a'));
   EXPECT_EQ(reserve("2", 20), "success");

@@ -55,7 +55,10 @@ TEST_F(VaultDownloads, ACopyThatIsNotWholeIsDownloadedAgain) {
   save(judgment("J1"), "text");
   EXPECT_EQ(read(judgment("J1")), "text");
 
-  std::filesystem::remove(vault->readableAsset(judgment("J1"), "page-1").file);
+  const auto file = vault->readableAsset(judgment("J1"), "page-1").file;
+  std::filesystem::resize_file(file, 20);
+  EXPECT_TRUE(begins(enqueue(judgment("J1")), manifest));
+  std::filesystem::remove(file);
   EXPECT_TRUE(begins(enqueue(judgment("J1")), manifest));
 }
 

@@ -34,12 +34,14 @@ TEST_F(VaultJobs, ASecondRequestJoinsARunningDownload) {
   EXPECT_EQ(joined.references, std::set<std::string>{"manual:1"});
   EXPECT_FALSE(enqueue(judgment("J1"), "", true).cached);
 
-  update(first, {.state = State::paused, .completedBytes = 7, .error = "no room"});
-  const auto again = enqueue(judgment("J1"));
-  EXPECT_EQ(again.id, first.id);
-  EXPECT_EQ(again.state, State::queued);
-  EXPECT_EQ(again.completedBytes, 0);
-  EXPECT_EQ(again.error, std::nullopt);
+  for (const State stopped : {State::paused, State::interrupted}) {
+    update(first, {.state = stopped, .completedBytes = 7, .error = "no room"});
+    const auto again = enqueue(judgment("J1"));
+    EXPECT_EQ(again.id, first.id);
+    EXPECT_EQ(again.state, State::queued);
+    EXPECT_EQ(again.completedBytes, 0);
+    EXPECT_EQ(again.error, std::nullopt);
+  }
   update(first, {.state = State::complete});
   EXPECT_NE(enqueue(judgment("J1")).id, first.id);
 }

@@ -46,34 +46,44 @@ TEST_F(VaultOpening, KeepsWhatWasSavedAndInterruptsWhatRan) {
   EXPECT_EQ(interrupted.error, "The app stopped before this download completed. Retry to resume.");
 }
 
-TEST_F(VaultOpening, RefusesADamagedIndexAndLeavesItAlone) {
-  const auto saved = save(judgment("J1"), "text");
-  const Bytes whole = readFile(indexFile(), 1 << 20);
-  damage(indexFile());
-  damage(earlierIndexFile());
-  const Bytes damaged = readFile(indexFile(), 1 << 20);
-  restart();
-  EXPECT_EQ(open(), "CONTENT_CORRUPTED");
-  EXPECT_EQ(open(), "CONTENT_CORRUPTED");
-  EXPECT_EQ(readFile(indexFile(), 1 << 20), damaged);
-
-  fs::resize_file(indexFile(), 33'554'433);
-  EXPECT_EQ(open(), "CONTENT_CORRUPTED");
-  replaceFile(indexFile(), whole);
-  EXPECT_EQ(read(judgment("J1")), "text");
+TEST_F(VaultOpening, ALostIndexNeverCostsTheSavedFiles) {
+  const std::function<void()> losses[] = {[&] {
+                                            damage(indexFile());
+                                            damage(earlierIndexFile());
+                                          },
+                                          [&] {
+                                            fs::resize_file(indexFile(), 33'554'433);
+                                            fs::remove(earlierIndexFile());
+                                          },
+                                          [&] {
+                                            fs::remove(indexFile());
+                                            fs::remove(earlierIndexFile());
+                                          }};
+  for (const auto& lose : losses) {
+    const auto saved = save(judgment("J1"), "text");
+    lose();
+    restart();
+    EXPECT_FALSE(isSaved(judgment("J1")));
+    EXPECT_TRUE(std::ranges::any_of(namesIn(root), [&](const auto& name) {
+      return name.find(".unreadable-") != name.npos && fs::exists(root / name / saved.directory);
+    }));
+  }
+  save(judgment("J1"), "again");
+  EXPECT_EQ(read(judgment("J1")), "again");
 }
 
-TEST_F(VaultOpening, ALostIndexNeverCostsTheSavedFiles) {
-  const auto saved = save(judgment("J1"), "text");
-  const fs::path lost = folder.path() / "lost";
-  fs::remove(earlierIndexFile());
-  fs::rename(indexFile(), lost);
+TEST_F(VaultOpening, LeavesAloneWhatItCannotJudge) {
+  save(judgment("J1"), "text");
+  const fs::path whole = folder.path() / "whole";
+  fs::rename(indexFile(), whole);
+  startWith({.version = 2});
   restart();
-  EXPECT_EQ(open(), "CONTENT_CORRUPTED");
+  EXPECT_EQ(open(), "CONTENT_CORRUPTED") << "a newer program's";
+  fs::remove(indexFile());
   fs::create_directory(indexFile());
   EXPECT_THROW(open(), std::system_error);
   fs::remove(indexFile());
-  fs::rename(lost, indexFile());
+  fs::rename(whole, indexFile());
   EXPECT_EQ(read(judgment("J1")), "text");
 }
 

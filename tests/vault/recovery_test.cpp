@@ -59,6 +59,21 @@ TEST_F(VaultRecovery, EachKeyringFindsItsOwnFilesAgain) {
   EXPECT_TRUE(fs::is_empty(root));
 }
 
+TEST_F(VaultRecovery, ACopyFromAnotherComputerWaitsForItsKeyring) {
+  changeDesktop();  // Both have a key by now.
+  changeDesktop();
+  save(judgment("J1"), "first");
+  fs::copy(root, folder.path() / "copy", fs::copy_options::recursive);
+  changeDesktop();
+  fs::remove_all(root);
+  fs::rename(folder.path() / "copy", root);
+  restart();
+  EXPECT_FALSE(isSaved(judgment("J1")));
+  save(judgment("J2"), "second");
+  changeDesktop();
+  EXPECT_EQ(read(judgment("J1")), "first");
+}
+
 TEST_F(VaultRecovery, FoldersChangePlacesWholeWhereverTheProgramStops) {
   save(judgment("J1"), "first");
   changeDesktop();

@@ -92,6 +92,17 @@ TEST_F(VaultReferences, WhoWaitsForARunningDownloadKeepsTheSavedCopy) {
   EXPECT_TRUE(std::ranges::count(jobs(), cached));
 }
 
+TEST_F(VaultReferences, WhoCanStillTryAgainKeepsTheSavedCopy) {
+  const std::pair<const char*, State> ends[] = {
+      {"J1", State::interrupted}, {"J2", State::paused}, {"J3", State::failed}, {"J4", State::cancelled}};
+  for (const auto& [id, end] : ends) {
+    save(judgment(id), "text", "g");
+    vault->updateJob(request(judgment(id), "manual:1"), {.state = end}, account());
+  }
+  vault->removeGroup("g", account());
+  EXPECT_EQ(saved(), "J1 manual:1; J2 manual:1; J3 manual:1; ");
+}
+
 TEST_F(VaultReferences, GivingUpASubscriptionSwitchesAutomaticDownloadsOff) {
   save(judgment("J1"), "text", "manual:1");
   ContentResource inCase = judgment("J1");
