@@ -34,8 +34,9 @@ std::shared_ptr<const SCCTabConfiguration> SCCStage::configurationFor(const Offl
   const auto titled = [this] {
     if (window_) window_->redraw();
   };
+  const auto isWatched = [this] { return window_ && window_->isActive(); };
   return std::make_shared<SCCTabConfiguration>(
-      SCCTabHost{with_.state, mayBrowse, with_.openOutside, with_.arrived, titled},
+      SCCTabHost{with_.state, mayBrowse, with_.openOutside, with_.arrived, titled, isWatched},
       with_.websiteData.of(account.ownerId), with_.pageScript());
 }
 
