@@ -59,7 +59,12 @@ void SCCStage::tabsChanged() {
   window_->redraw();
   const int popups = with_.state.tabs.popupCount();
   if (std::exchange(popups_, popups) == popups) return;
-  with_.state.autonomousHost ? window_->showBehind() : window_->bringToFront();
+  // A site opens windows by itself, too. Who has clicked is there already.
+  if (with_.state.autonomousHost) {
+    window_->showBehind();
+  } else if (with_.state.isBusy()) {
+    window_->bringToFront();
+  }
 }
 
 std::function<void()> SCCStage::returnToMainWindow() {
