@@ -37,6 +37,7 @@ struct ComputerUse {
 
   Task<Json> route(PageCall call) {
     const auto& [method, options, account] = std::tie(call.method, call.options, call.account);
+    if (method == "start" || method == "openSource" || method == "open") with.browser.personAsks();
     if (method == "start") co_return co_await with.runs.runs.start(options, account);
     if (method == "getRun") co_return co_await with.runs.runs.getRun(options, account);
     if (method == "listRuns") co_return co_await with.runs.runs.listRuns(options, account);

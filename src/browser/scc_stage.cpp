@@ -9,6 +9,11 @@
 
 namespace velmor {
 
+SCCStage::SCCStage(Collaborators with)
+    : with_(std::move(with)),
+      typingElsewhere_([this](auto* window) { return !window_ || window != window_->window(); }, with_.clock),
+      asked_(with_.clock.now()) {}
+
 void SCCStage::show(const OfflineAccount& account, bool activate) {
   with_.accounts.ensureCurrent(account);
   if (with_.state.isDisconnecting) throw NativeAuthFailure::busy();
@@ -24,7 +29,11 @@ void SCCStage::show(const OfflineAccount& account, bool activate) {
   }
   // The site may have closed the last one.
   if (with_.state.tabs.all().empty()) openTab("/");
-  activate ? window_->bringToFront() : window_->showBehind();
+  activate ? comeForward() : window_->showBehind();
+}
+
+void SCCStage::comeForward() {
+  typingElsewhere_.isLaterThan(asked_) ? window_->showBehind() : window_->bringToFront();
 }
 
 std::shared_ptr<const SCCTabConfiguration> SCCStage::configurationFor(const OfflineAccount& account) const {
@@ -63,7 +72,7 @@ void SCCStage::tabsChanged() {
   if (with_.state.autonomousHost) {
     window_->showBehind();
   } else if (with_.state.isBusy()) {
-    window_->bringToFront();
+    comeForward();
   }
 }
 
