@@ -14,7 +14,8 @@ namespace velmor {
 
 /// What a page of the research site tells and asks with `alert` and `confirm`. The page stands still until it
 /// has its answer, so while work goes on it gets one at once unless the person is there. Otherwise the
-/// question waits for them. One question after the other is answered unseen, until the page has been quiet.
+/// question waits for them. From the third in a row on they are answered unseen, until the page has been
+/// quiet.
 class SCCPageDialogs {
  public:
   /// `isWatched` tells whether the person is at the browser.

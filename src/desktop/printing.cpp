@@ -10,7 +10,7 @@ namespace velmor {
 namespace {
 
 constexpr int kMostInARow = 2;
-constexpr gint64 kQuiet = 3 * G_USEC_PER_SEC;
+constexpr gint64 kQuiet = gint64{3} * G_USEC_PER_SEC;
 
 /// What one page has printed of late.
 struct Printing {

@@ -49,8 +49,9 @@ class ResearchBrowser : public Journey {
   }
   static void pressOnSite(const std::string& label) {
     const auto found =
-        "[...document.querySelectorAll('nav a, main a, main button')].find((each) => each.innerText.trim() === '" + label +
-        "')";
+        "[...document.querySelectorAll('nav a, main a, main button')].find((each) => each.innerText.trim() "
+        "=== '" +
+        label + "')";
     siteHas(found);
     onSite(found + ".click()");
   }

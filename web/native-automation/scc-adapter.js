@@ -1280,7 +1280,8 @@
     const keys = keysOf(expectation(source).citation);
     if (named.length && keys.length && !keys.some((key) => named.includes(key))) return { confirmed: false };
 
-    choicesNamed(wording.allPages, printForm().form).slice(0, 1).forEach((choice) => turn(choice));
+    const [whole] = [printForm().form, document].flatMap((part) => ownOnes(choicesNamed(wording.allPages, part)));
+    if (whole) turn(whole);
     choices().forEach((choice) => turn(choice));
     const agreeFirst = choices().length ? null : controlNamed(wording.truePrint);
     if (agreeFirst !== save()) agreeFirst?.click();
