@@ -7,7 +7,16 @@ from research.judgements import collection
 from research.names import plain
 from web import page, redirect, reply
 
-SEARCH = """<div class="~panel">
+SEARCH = """<div class="~columns">
+<aside class="~panel">
+<form id="~quick">
+<p><label for="~name">Search for a case by its name</label></p>
+<input id="~name" name="~words" type="search" required>
+<button>Search</button>
+</form>
+<div id="~cases" role="status"></div>
+</aside>
+<div class="~panel">
 <h1>Keyword search</h1>
 <form action="/Members/SearchResult.aspx">
 <label for="~words">Search words</label>
@@ -18,6 +27,7 @@ SEARCH = """<div class="~panel">
 <label>To year <input type="number" name="~last" min="1950" max="2026"></label></p>
 <button>Search</button>
 </form>
+</div>
 </div>"""
 
 RESULTS = """<h1>Search results</h1>

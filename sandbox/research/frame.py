@@ -44,6 +44,10 @@ NAVIGATION = """<nav aria-label="Research">
 <a href="/Members/Search.aspx">Keyword Search</a>
 <a href="/Members/FindByCitation.aspx">Find by Citation</a>
 </nav>
+<form id="~newsletter">
+<label>Newsletter <select name="~rhythm"><option>Every week<option>Every month<option>Never</select></label>
+<button>Save</button> <span id="~thanks" role="status"></span>
+</form>
 <form method="post" id="~leave" class="~account">
 <span>{login}</span>
 <input type="hidden" name="~act" value="leave">

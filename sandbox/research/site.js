@@ -31,6 +31,20 @@ part("~leave")?.addEventListener("submit", event => {
   if (!confirm("Log out of SCC Online?")) event.preventDefault();
 });
 
+part("~newsletter")?.addEventListener("submit", event => {
+  event.preventDefault();
+  part("~thanks").textContent = "Thank you.";
+});
+
+// Beside the keyword search: the first few cases, in place.
+part("~quick")?.addEventListener("submit", async event => {
+  event.preventDefault();
+  const found = document.createElement("div");
+  found.innerHTML = await askText("/Members/Results.aspx?" + new URLSearchParams(new FormData(event.target)));
+  const cases = [...found.querySelectorAll("h3")].slice(0, 5);
+  part("~cases").replaceChildren(...cases.length ? cases : ["No case has this name."]);
+});
+
 if (part("~refine")) {
   const refine = part("~refine"), results = part("~results"), list = part("~list"), reader = part("~reader");
   let latest = 0;

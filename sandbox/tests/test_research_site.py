@@ -69,7 +69,7 @@ class PdfTest(SandboxTest):
         self.sandbox.control("POST", "/research", switches)
         self.assertIn(f"TruePrint: the full judgment, {len(document.pages)} pages",
                       self.visitor.open(f"/Members/Print.aspx?document={document.id}"))
-        form = urllib.parse.urlencode(self.visitor.page.forms[1])
+        form = urllib.parse.urlencode(self.visitor.page.forms[-1])
         _, headers, body = self.visitor.ask("GET", f"/Members/Download.aspx?{form}")
         text = subprocess.run(["pdftotext", "-", "-"], input=body, capture_output=True).stdout.decode()
         return headers["Content-Type"], text.count("\f"), " ".join(text.partition("\f")[0].split())

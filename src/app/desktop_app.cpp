@@ -13,6 +13,7 @@
 #include "app/error_view.h"
 #include "core/url.h"
 #include "desktop/bring_to_front.h"
+#include "desktop/printing.h"
 #include "platform/transit_file.h"
 
 namespace velmor {
@@ -233,6 +234,7 @@ void DesktopApp::quit() {
   if (std::exchange(quitting_, true)) return;
   gtk_widget_set_visible(GTK_WIDGET(window_->window()), FALSE);
   g_application_hold(G_APPLICATION(application_.get()));
+  closePrintDialogs();
   services_->account.window.close();
   services_->settings.window.close();
   commands_.reset();

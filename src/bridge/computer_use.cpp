@@ -34,6 +34,7 @@ struct ComputerUsePlugin {
 
   Task<Json> open(PageCall call) {
     if (!call.options.empty()) throw DesktopFailure::unsupported();
+    with.browser.personAsks();
     with.browser.show(call.account, true);
     co_return {{"opened", true}};
   }
@@ -44,7 +45,10 @@ struct ComputerUsePlugin {
     co_return {{"opened", true}};
   }
 
-  Task<Json> start(PageCall call) { co_return co_await with.runs.runs.start(call.options, call.account); }
+  Task<Json> start(PageCall call) {
+    with.browser.personAsks();
+    co_return co_await with.runs.runs.start(call.options, call.account);
+  }
   Task<Json> getRun(PageCall call) { co_return co_await with.runs.runs.getRun(call.options, call.account); }
   Task<Json> listRuns(PageCall call) {
     co_return co_await with.runs.runs.listRuns(call.options, call.account);
@@ -53,6 +57,7 @@ struct ComputerUsePlugin {
     co_return co_await with.runs.runs.bindParent(call.options, call.account);
   }
   Task<Json> openSource(PageCall call) {
+    with.browser.personAsks();
     co_return co_await with.runs.sources.openSource(call.options, call.account);
   }
   Task<Json> skipSearch(PageCall call) {

@@ -54,6 +54,7 @@ void SCCBrowser::open(const std::string& url, const OfflineAccount& account) {
   if (state_.runID) {
     throw DesktopFailure::manual("Finish or cancel the current SCC run before opening another source.");
   }
+  personAsks();
   show(account, true);
   state_.tabs.active()->load(url);
 }
@@ -80,6 +81,8 @@ void SCCBrowser::resetIfAccountChanged() {
 }
 
 void SCCBrowser::connectionSettingsChanged() {
+  // Runs may have waited for this.
+  personAsks();
   if (!state_.isBusy()) return;
   operations_.cancel(true);
   stage_.say("SCC connection settings changed. Start the run again.");
@@ -145,7 +148,9 @@ void SCCBrowser::arrived(const SCCTabs::Tab& tab) {
 /// The person may just have signed in on the site, for which runs wait.
 Task<> SCCBrowser::resumeRuns(OfflineAccount account) {
   const auto reply = co_await pages_.send("SCC_GET_AUTH_STATE", Json::object(), {account, std::nullopt});
-  if (optionalText(reply, "state") == "authenticated") co_await with_.runs.resumeWaitingRuns(account);
+  if (optionalText(reply, "state") != "authenticated") co_return;
+  personAsks();
+  co_await with_.runs.resumeWaitingRuns(account);
 }
 
 }  // namespace velmor

@@ -55,6 +55,9 @@ class SCCBrowser final : public SCCRunBrowser {
   void resetIfAccountChanged() override;
   void connectionSettingsChanged() override;
 
+  /// To be called when the person asks for research, or for the window itself.
+  void personAsks() { stage_.personAsks(); }
+
   /// Opens an address of the research site in front of the person. Throws as `show`, and `DesktopFailure`:
   /// `invalidInput` for any other address, `manual` while a run has the browser.
   void open(const std::string& url, const OfflineAccount& account);

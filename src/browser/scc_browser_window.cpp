@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "desktop/bring_to_front.h"
 #include "desktop/program_window.h"
 
 namespace velmor {
@@ -50,6 +51,16 @@ void SCCBrowserWindow::showBehind() {
   // A window that is simply shown takes the focus, and the person's typing with it.
   gtk_window_minimize(window());
   gtk_widget_set_visible(window_.get(), TRUE);
+}
+
+bool SCCBrowserWindow::isActive() const {
+  const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
+  for (GList* item = windows.get(); item; item = item->next) {
+    auto* each = GTK_WINDOW(item->data);
+    const bool isPart = each == window() || gtk_window_get_transient_for(each) == window();
+    if (isPart && isInUse(each)) return true;
+  }
+  return false;
 }
 
 }  // namespace velmor

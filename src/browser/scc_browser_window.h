@@ -5,7 +5,6 @@
 #include <functional>
 #include <memory>
 
-#include "desktop/bring_to_front.h"
 #include "desktop/row_view.h"
 #include "platform/gobject.h"
 
@@ -27,8 +26,8 @@ class SCCBrowserWindow {
   /// Makes sure that it is there without taking the person away from what they do.
   void showBehind();
   void hide() { gtk_widget_set_visible(window_.get(), FALSE); }
-  /// Whether the person works in it.
-  bool isActive() const { return isInUse(window()); }
+  /// Whether the person works in it, or in what stands over it.
+  bool isActive() const;
 
  private:
   RowView controls_;

@@ -37,7 +37,8 @@ class SCCRunBrowser {
                                                             Json constraints, OfflineAccount account,
                                                             bool verify) = 0;
 
-  /// Throws `OfflineError::accountChanged`, and `NativeAuthFailure::busy` while the site is being
+  /// With `activate` in front of the person, unless they have typed in another window since they asked for
+  /// research. Throws `OfflineError::accountChanged`, and `NativeAuthFailure::busy` while the site is being
   /// disconnected.
   virtual void show(const OfflineAccount& account, bool activate) = 0;
   /// `run` is the summary of the run to show, or null.

@@ -9,6 +9,11 @@
 
 namespace velmor {
 
+SCCStage::SCCStage(Collaborators with)
+    : with_(std::move(with)),
+      typingElsewhere_([this](auto* window) { return !window_ || window != window_->window(); }, with_.clock),
+      asked_(with_.clock.now()) {}
+
 void SCCStage::show(const OfflineAccount& account, bool activate) {
   with_.accounts.ensureCurrent(account);
   if (with_.state.isDisconnecting) throw NativeAuthFailure::busy();
@@ -24,7 +29,11 @@ void SCCStage::show(const OfflineAccount& account, bool activate) {
   }
   // The site may have closed the last one.
   if (with_.state.tabs.all().empty()) openTab("/");
-  activate ? window_->bringToFront() : window_->showBehind();
+  activate ? comeForward() : window_->showBehind();
+}
+
+void SCCStage::comeForward() {
+  typingElsewhere_.isLaterThan(asked_) ? window_->showBehind() : window_->bringToFront();
 }
 
 std::shared_ptr<const SCCTabConfiguration> SCCStage::configurationFor(const OfflineAccount& account) const {
@@ -34,8 +43,9 @@ std::shared_ptr<const SCCTabConfiguration> SCCStage::configurationFor(const Offl
   const auto titled = [this] {
     if (window_) window_->redraw();
   };
+  const auto isWatched = [this] { return window_ && window_->isActive(); };
   return std::make_shared<SCCTabConfiguration>(
-      SCCTabHost{with_.state, mayBrowse, with_.openOutside, with_.arrived, titled},
+      SCCTabHost{with_.state, mayBrowse, with_.openOutside, with_.arrived, titled, isWatched},
       with_.websiteData.of(account.ownerId), with_.pageScript());
 }
 
@@ -58,7 +68,12 @@ void SCCStage::tabsChanged() {
   window_->redraw();
   const int popups = with_.state.tabs.popupCount();
   if (std::exchange(popups_, popups) == popups) return;
-  with_.state.autonomousHost ? window_->showBehind() : window_->bringToFront();
+  // A site opens windows by itself, too. Who has clicked is there already.
+  if (with_.state.autonomousHost) {
+    window_->showBehind();
+  } else if (with_.state.isBusy()) {
+    comeForward();
+  }
 }
 
 std::function<void()> SCCStage::returnToMainWindow() {

@@ -10,6 +10,7 @@
 #include "browser/scc_run_status.h"
 #include "browser/scc_web_tab.h"
 #include "browser/scc_workflow_window.h"
+#include "desktop/typing.h"
 #include "desktop/website_data.h"
 
 namespace velmor {
@@ -44,9 +45,11 @@ class SCCStage final : public SCCWorkflowWindow {
     Clock& clock;
   };
 
-  explicit SCCStage(Collaborators with) : with_(std::move(with)) {}
+  explicit SCCStage(Collaborators with);
 
   void show(const OfflineAccount& account, bool activate) override;
+  /// To be called when the person asks for something that may need them here later.
+  void personAsks() { asked_ = with_.clock.now(); }
   std::function<void()> returnToMainWindow() override;
   void say(std::string text) override;
   void showActivity(std::string title) override;
@@ -69,6 +72,7 @@ class SCCStage final : public SCCWorkflowWindow {
  private:
   std::shared_ptr<const SCCTabConfiguration> configurationFor(const OfflineAccount& account) const;
   void openTab(const std::string& path);
+  void comeForward();
 
   Collaborators with_;
   std::optional<OfflineAccount> account_;
@@ -78,6 +82,8 @@ class SCCStage final : public SCCWorkflowWindow {
   /// Whose words stand in the search field, which outlives the window.
   std::string typist_;
   int popups_ = 0;
+  Typing typingElsewhere_;
+  Clock::Instant asked_;
 };
 
 }  // namespace velmor

@@ -8,8 +8,6 @@
 #include "core/build_settings.h"
 #include "core/desktop_failure.h"
 #include "core/run_queue.h"
-#include "core/text.h"
-#include "desktop/question.h"
 #include "desktop/web_view.h"
 
 namespace velmor {
@@ -18,7 +16,6 @@ namespace {
 constexpr std::chrono::seconds kLongestStandstill{60};
 constexpr std::chrono::seconds kLongestFarewell{15};
 constexpr std::chrono::minutes kBetweenRevivals{1};
-constexpr std::size_t kLongestMessage = 1000;
 
 Ref<WebKitSettings> newSettings() {
   auto settings = Ref<WebKitSettings>::adopt(webkit_settings_new());
@@ -72,12 +69,6 @@ Running<> endProcessOf(Ref<WebKitWebView> view, Clock& clock) {
   });
 }
 
-/// Lets the page go on; what nobody agreed to is refused.
-void answerPage(WebKitScriptDialog* dialog) {
-  webkit_script_dialog_close(dialog);
-  webkit_script_dialog_unref(dialog);
-}
-
 }  // namespace
 
 SCCTabConfiguration::SCCTabConfiguration(SCCTabHost browser, Ref<WebKitNetworkSession> accountSession,
@@ -102,7 +93,8 @@ SCCWebTab::SCCWebTab(Configuration configuration, Clock& clock, Ref<WebKitWebVie
     : configuration_(std::move(configuration)),
       clock_(clock),
       view_(std::move(view)),
-      scripts_(view_.get(), configuration_->adapter) {
+      scripts_(view_.get(), configuration_->adapter),
+      dialogs_(widget(), configuration_->host.state, configuration_->host.isWatched, clock_) {
   connectSignals();
   connectLoading();
 }
@@ -135,7 +127,7 @@ Task<Json> SCCWebTab::call(Json message) {
 
 void SCCWebTab::stop() {
   if (closed_) return;
-  dialog_.cancel();
+  dialogs_.refuse();
   pageLeaves();
   webkit_web_view_stop_loading(view_.get());
   givenUp_ = true;
@@ -159,7 +151,7 @@ void SCCWebTab::close() {
   connections_.clear();
   standstill_.cancel();
   revival_.cancel();
-  dialog_.cancel();
+  dialogs_.refuse();
   farewell_.cancel();
   scripts_.pageHasGone();
   // A page with a pending call would keep itself and its view alive. Ending its process would take along the
@@ -179,8 +171,10 @@ void SCCWebTab::connectSignals() {
     if (isLeaving) webkit_script_dialog_confirm_set_confirmed(dialog, TRUE);
     return isLeaving;
   });
-  on<gboolean(View*, WebKitScriptDialog*)>(view_.get(), "script-dialog",
-                                           [this](auto*, auto* dialog) { return ask(dialog); });
+  on<gboolean(View*, WebKitScriptDialog*)>(view_.get(), "script-dialog", [this](auto*, auto* dialog) {
+    dialogs_.take(dialog);
+    return TRUE;
+  });
   on<gboolean(View*, WebKitPolicyDecision*, WebKitPolicyDecisionType)>(
       view_.get(), "decide-policy",
       [this](auto*, auto* decision, auto type) { return decide(decision, type); });
@@ -263,29 +257,9 @@ GtkWidget* SCCWebTab::openWindow(const std::string& url) {
   return GTK_WIDGET(view.get());
 }
 
-gboolean SCCWebTab::ask(WebKitScriptDialog* dialog) {
-  const auto type = webkit_script_dialog_get_dialog_type(dialog);
-  const bool isAlert = type == WEBKIT_SCRIPT_DIALOG_ALERT;
-  auto* root = gtk_widget_get_root(widget());
-  const bool isSeen = root && GTK_IS_WINDOW(root) && gtk_widget_get_visible(GTK_WIDGET(root));
-  if (!isSeen || (!isAlert && type != WEBKIT_SCRIPT_DIALOG_CONFIRM)) return TRUE;
-
-  const Question question{
-      .text = std::string(firstCharacters(textOf(webkit_script_dialog_get_message(dialog)), kLongestMessage)),
-      .refusal = isAlert ? "" : "Cancel",
-      .consent = isAlert ? "OK" : "Continue",
-      .isGrave = false};
-  const std::shared_ptr<WebKitScriptDialog> open(webkit_script_dialog_ref(dialog), &answerPage);
-  dialog_ = spawn([open, question, over = Ref<GtkWindow>::keep(GTK_WINDOW(root)), isAlert]() -> Task<> {
-    const bool agreed = co_await velmor::ask(over, question);
-    if (!isAlert) webkit_script_dialog_confirm_set_confirmed(open.get(), agreed);
-  });
-  return TRUE;
-}
-
 void SCCWebTab::show(const Load& load) {
   if (closed_) return;
-  dialog_.cancel();
+  dialogs_.refuse();
   const bool hasPage = webkit_web_view_get_uri(view_.get());
   load(view_.get());
   if (hasPage) {

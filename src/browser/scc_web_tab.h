@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "browser/scc_browser_state.h"
+#include "browser/scc_page_dialogs.h"
 #include "browser/scc_script_runtime.h"
 #include "browser/scc_tab.h"
 #include "core/clock.h"
@@ -28,6 +29,8 @@ struct SCCTabHost {
   std::function<void(const SCCTabs::Tab& tab)> arrived = [](const auto&) {};
   /// A page has its title, which may come after all else.
   std::function<void()> titled = [] {};
+  /// Whether the person is at the browser.
+  std::function<bool()> isWatched = [] { return true; };
 };
 
 /// What all tabs of an account have in common, made once for them.
@@ -78,7 +81,6 @@ class SCCWebTab final : public SCCTab, public std::enable_shared_from_this<SCCWe
   }
   gboolean decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type);
   GtkWidget* openWindow(const std::string& url);
-  gboolean ask(WebKitScriptDialog* dialog);
   using Load = std::function<void(WebKitWebView*)>;
   /// In place of the page that is there, also of one that does not let itself be left.
   void show(const Load& load);
@@ -91,6 +93,7 @@ class SCCWebTab final : public SCCTab, public std::enable_shared_from_this<SCCWe
   Clock& clock_;
   const Ref<WebKitWebView> view_;
   SCCScriptRuntime scripts_;
+  SCCPageDialogs dialogs_;
   std::vector<std::unique_ptr<Connection>> connections_;
   bool closed_ = false;
 
@@ -104,8 +107,6 @@ class SCCWebTab final : public SCCTab, public std::enable_shared_from_this<SCCWe
   Held<> standstill_;
   std::optional<Clock::Instant> lastDeath_;
   Held<> revival_;
-  /// Its page stands still meanwhile.
-  Held<> dialog_;
 };
 
 }  // namespace velmor

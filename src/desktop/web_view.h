@@ -2,6 +2,7 @@
 
 #include <webkit/webkit.h>
 
+#include "desktop/printing.h"
 #include "platform/gobject.h"
 
 namespace velmor {
@@ -19,6 +20,7 @@ Ref<WebKitWebView> makeWebView(Properties... properties) {
        own = gtk_widget_get_next_sibling(own)) {
     gtk_widget_set_can_focus(own, FALSE);
   }
+  printOnlyForThePerson(view.get());
   return view;
 }
 

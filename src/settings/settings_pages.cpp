@@ -151,7 +151,8 @@ Row DesktopSettingsPages::loginButtons() const {
                        model.session() && !state.busy && !state.credentialError);
   connect.style = "prominent";
   Row all{.kind = line, .spacing = 16, .rows = {std::move(connect)}};
-  if (state.summary || state.hasSCCProfile) {
+  // Also for a login that can't be read, or no other could take its place.
+  if (state.summary || state.hasSCCProfile || state.credentialError) {
     all.rows.push_back(graveAction("settings-scc-disconnect", "Disconnect SCC…", disconnectSCC, !state.busy));
   }
   return all;

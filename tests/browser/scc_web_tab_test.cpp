@@ -46,7 +46,8 @@ class WebTab : public testing::Test {
   std::shared_ptr<SCCWebTab> newTab(const std::string& adapter = kAdapter) {
     const SCCTabHost host{.state = state,
                           .mayBrowse = [this] { return isSignedIn; },
-                          .openOutside = [this](const auto& url) { outside.push_back(url); }};
+                          .openOutside = [this](const auto& url) { outside.push_back(url); },
+                          .isWatched = [this] { return isWatched; }};
     return std::make_shared<SCCWebTab>(std::make_shared<SCCTabConfiguration>(host, session, adapter), clock);
   }
   void open(const std::string& path) {
@@ -72,6 +73,7 @@ class WebTab : public testing::Test {
   PlayedWeb web{std::string(build::kResearchHost), "other.test"};
   SCCBrowserState state;
   bool isSignedIn = true;
+  bool isWatched = true;
   std::vector<std::string> outside;
   Ref<WebKitNetworkSession> session =
       Ref<WebKitNetworkSession>::adopt(webkit_network_session_new_ephemeral());
@@ -208,7 +210,10 @@ TEST_F(WebTab, StaysOnTheSiteAndOpensItsWindowsAsTabs) {
 
 TEST_F(WebTab, AsksThePersonForThePageUntilThePageIsLeft) {
   open("/");
-  const auto answer = [&](const char* script) { return inPage(tab->widget(), script); };
+  const auto answer = [&](const char* script) {
+    clock.turn(1min);
+    return inPage(tab->widget(), script);
+  };
   EXPECT_EQ(answer("return confirm('unseen')"), "false");
 
   const ParentWindow parent;
@@ -224,12 +229,56 @@ TEST_F(WebTab, AsksThePersonForThePageUntilThePageIsLeft) {
   respond("refuse");
   EXPECT_EQ(answer("return confirm('Go on?')"), "false");
 
-  inPage(tab->widget(), "setTimeout(() => alert('left open'), 300)");
+  answer("setTimeout(() => alert('left open'), 300)");
   runUntil([&] { return parent.sheet() != nullptr; });
   tab->stop();
   tab->reload();
   runUntil([&] { return !parent.sheet() && !tab->isLoading(); });
   EXPECT_EQ(call(), (Json{{"at", "/"}}));
+}
+
+TEST_F(WebTab, LetsNoWorkWaitForAPersonWhoIsElsewhere) {
+  open("/");
+  const ParentWindow parent;
+  adw_window_set_content(ADW_WINDOW(parent.window().get()), tab->widget());
+  isWatched = false;
+  inPage(tab->widget(), "setTimeout(() => alert('later'), 300)");
+  await(Clock::system().sleep(600ms));
+  clock.turn(1s);
+  runReady();
+  EXPECT_FALSE(parent.sheet()) << "It would take the keyboard away.";
+  isWatched = true;
+  clock.turn(1s);
+  runUntil([&] { return parent.sheet() != nullptr; });
+
+  isWatched = false;
+  state.runID = "run";
+  clock.turn(1s);
+  EXPECT_EQ(call(), (Json{{"at", "/"}}));
+  clock.turn(1min);
+  EXPECT_EQ(inPage(tab->widget(), "return confirm('unseen')"), "false");
+  EXPECT_FALSE(parent.sheet());
+}
+
+TEST_F(WebTab, FreesThePersonFromAPageThatNeverStopsAsking) {
+  open("/");
+  const ParentWindow parent;
+  adw_window_set_content(ADW_WINDOW(parent.window().get()), tab->widget());
+  inPage(tab->widget(),
+         "setTimeout(() => { for (let i = 1; i < 5; ++i) alert(i); document.title = 'quiet' }, 300)");
+  for (const auto* text : {"1", "2"}) {
+    runUntil([&] { return parent.sheet() != nullptr; });
+    EXPECT_STREQ(adw_message_dialog_get_body(ADW_MESSAGE_DIALOG(parent.sheet())), text);
+    adw_message_dialog_response(ADW_MESSAGE_DIALOG(parent.sheet()), "consent");
+    runUntil([&] { return !parent.sheet(); });
+  }
+  for (int unseen = 0; unseen < 2; ++unseen) {
+    await(Clock::system().sleep(300ms));
+    EXPECT_FALSE(parent.sheet());
+    EXPECT_EQ(tab->title(), "page");
+    clock.turn(1s);
+  }
+  runUntil([&] { return tab->title() == "quiet"; });
 }
 
 TEST_F(WebTab, SavesTheOnePdfThatIsAwaited) {

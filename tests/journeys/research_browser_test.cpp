@@ -49,8 +49,9 @@ class ResearchBrowser : public Journey {
   }
   static void pressOnSite(const std::string& label) {
     const auto found =
-        "[...document.querySelectorAll('a, button')].find((each) => each.innerText.trim() === '" + label +
-        "')";
+        "[...document.querySelectorAll('nav a, main a, main button')].find((each) => each.innerText.trim() "
+        "=== '" +
+        label + "')";
     siteHas(found);
     onSite(found + ".click()");
   }
@@ -132,7 +133,7 @@ TEST_F(ResearchBrowser, SearchesWithTheSavedLogin) {
     savePicture(SheetOver(Ref<GtkWindow>::keep(window())).sheet(), "research-options");
     press("Apply filters to current results");
   };
-  const std::string order = "document.querySelector('select').selectedOptions[0].text";
+  const std::string order = "document.querySelector('main select').selectedOptions[0].text";
   apply("Latest first");
   siteSays("121 results");
   siteHas(order + " === 'Date: latest first'");

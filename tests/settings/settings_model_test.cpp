@@ -103,7 +103,6 @@ TEST_F(SettingsModel, SaysWhatItKnowsOfTheResearchLogin) {
             std::string::npos)
       << page(kConnections);
 
-  hasProfile = true;
   loginKeys.refusesReading = true;
   model->refresh();
   runUntil([&] { return model->state().credentialError.has_value(); });
@@ -122,6 +121,17 @@ TEST_F(SettingsModel, SaysWhatItKnowsOfTheResearchLogin) {
   model->setClosePreviousSession(true);
   runUntil([&] { return model->state().message.has_value(); });
   EXPECT_EQ(model->state().message, "The SCC session preference could not be saved. Try again.");
+
+  const auto account = accounts->requireAccount();
+  loginKeys.items[account.directoryName()] = bytesOf("damaged");
+  model->refresh();
+  runUntil([&] { return model->state().credentialError.has_value(); });
+  model->disconnectSCC();
+  runUntil([&] { return !model->state().credentialError; });
+  EXPECT_NE(page(kConnections).find("[Connect SCC…]\nYour"), std::string::npos) << page(kConnections);
+  hasProfile = true;
+  model->refresh();
+  runUntil([&] { return page(kConnections).find("[Connect SCC…]\n[Disconnect SCC…]") != std::string::npos; });
 }
 
 TEST_F(SettingsModel, SaysHowUpdatesStand) {

@@ -120,6 +120,7 @@
     truePrint: /true ?print/i,
     allPages: /^(all|every|full|entire|whole|complete)\b/i,
     pages: [/(\d[\d,]*)\s*(?:pages?|pp)\b/i, /\bpages?\b.*?(\d[\d,]*)\D*$/i],
+    pageRange: /\bpages?\b/i,
     save: /^save\b/i,
     confirm: /^(yes|ok|confirm|continue|proceed|i (agree|confirm)|save|print)\b/i,
   };
@@ -266,6 +267,17 @@
     }
     return null;
   }
+
+  /** The smallest part of the page around an element that has what is sought; without an element the whole page. */
+  function around(element, has) {
+    let part = element;
+    while (part && !has(part)) part = part.parentElement;
+    return part ?? document;
+  }
+
+  /** Without what stands at the top of every page, such as a quick search or a newsletter. */
+  const ownOnes = (elements) =>
+    elements.filter((element) => !element.closest("header, nav, [role=banner], [role=navigation]"));
 
   const all = (selector, root = document) => [...root.querySelectorAll(selector)].filter(shown);
   const PRESSED = "button, a, summary, input[type=submit], input[type=button], input[type=image], [role=button], " +
@@ -482,10 +494,13 @@
 
   function wordsField() {
     if (!isAt(paths.search)) return null;
-    const typed = fields().filter((field) => field.type !== "password" && !wording.year.test(nameOf(field)));
+    const written = fields().filter((field) =>
+      !field.matches("[type=password], [type=number]") && !wording.year.test(nameOf(field)));
+    // A quick search has no modes.
+    const [mode] = Object.values(wording.modes).flatMap((name) => choicesNamed(name));
+    const form = around(mode, (part) => written.some((field) => part.contains(field)));
+    const typed = written.filter((field) => form.contains(field));
     const meant = typed.filter((field) => wording.words.test(nameOf(field)));
-    // Every page may have a quick search at its top.
-    const ownOnes = (list) => list.filter((field) => !field.closest("header, nav, [role=banner], [role=navigation]"));
     return ownOnes(meant)[0] ?? meant[0] ?? ownOnes(typed).find((field) => buttonFor(field, wording.search));
   }
 
@@ -1246,9 +1261,18 @@
     return [...lines.slice(Math.max(at, 0), at + 4), ...lines].map(pagesIn).find((pages) => pages > 0);
   }
 
+  /** The choice of print or page range with the buttons that belong to it. */
+  function printForm() {
+    const isRange = (choice) => wording.pageRange.test(`${choiceName(choice)} ${groupOf(choice)}`);
+    const choice = choicesNamed(wording.truePrint)[0] ?? [...document.querySelectorAll(CHOICES)].find(isRange);
+    const savesIn = (part) => all(PRESSED, part).filter((control) => wording.save.test(nameOf(control)));
+    const form = around(choice, (part) => savesIn(part).length);
+    return { form, saves: choice ? savesIn(form) : ownOnes(savesIn(form)) };
+  }
+
   /** Asks the print view for the whole judgement as it was printed, and answers before its PDF comes. */
   async function confirmTruePrint(source) {
-    const save = () => isAt(paths.print) && controlNamed(wording.save);
+    const save = () => isAt(paths.print) && printForm().saves.find(isEnabled);
     const choices = () => choicesNamed(wording.truePrint);
     await until(() => save() || choices().length, 20, failures.pageState);
 
@@ -1256,7 +1280,8 @@
     const keys = keysOf(expectation(source).citation);
     if (named.length && keys.length && !keys.some((key) => named.includes(key))) return { confirmed: false };
 
-    choicesNamed(wording.allPages).slice(0, 1).forEach((choice) => turn(choice));
+    const [whole] = [printForm().form, document].flatMap((part) => ownOnes(choicesNamed(wording.allPages, part)));
+    if (whole) turn(whole);
     choices().forEach((choice) => turn(choice));
     const agreeFirst = choices().length ? null : controlNamed(wording.truePrint);
     if (agreeFirst !== save()) agreeFirst?.click();
@@ -1265,7 +1290,7 @@
     const button = await until(save, 5, failures.pageState);
     button.click();
     // Else the question comes once "Save" was pressed.
-    const answer = () => all(PRESSED).filter(isEnabled).find((control) =>
+    const answer = () => ownOnes(all(PRESSED)).filter(isEnabled).find((control) =>
       control !== button && wording.confirm.test(nameOf(control)) && near(control, wording.truePrint, 600));
     const agree = isChosen ? null : await until(answer, 3);
     const told = pages ?? pagesTold();

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <webkit/webkit.h>
+
+#include <functional>
+#include <memory>
+#include <utility>
+
+#include "browser/scc_browser_state.h"
+#include "core/clock.h"
+#include "core/spawn.h"
+
+namespace velmor {
+
+/// What a page of the research site tells and asks with `alert` and `confirm`. The page stands still until it
+/// has its answer, so while work goes on it gets one at once unless the person is there. Otherwise the
+/// question waits for them. From the third in a row on they are answered unseen, until the page has been
+/// quiet.
+class SCCPageDialogs {
+ public:
+  /// `isWatched` tells whether the person is at the browser.
+  SCCPageDialogs(GtkWidget* page, const SCCBrowserState& state, std::function<bool()> isWatched, Clock& clock)
+      : page_(page), state_(state), isWatched_(std::move(isWatched)), clock_(clock) {}
+
+  void take(WebKitScriptDialog* dialog);
+  /// Refuses what the page asks now.
+  void refuse();
+
+ private:
+  using Dialog = std::shared_ptr<WebKitScriptDialog>;
+
+  GtkWindow* window() const;
+  bool mayWait() const;
+  Task<> answer(Dialog dialog);
+  Task<> refuseOnceLeft();
+
+  GtkWidget* page_;
+  const SCCBrowserState& state_;
+  const std::function<bool()> isWatched_;
+  Clock& clock_;
+  int inARow_ = 0;
+  Clock::Instant latest_;
+  Held<> answer_;
+};
+
+}  // namespace velmor

@@ -1,0 +1,63 @@
+#include "desktop/printing.h"
+
+#include <memory>
+#include <utility>
+
+#include "desktop/bring_to_front.h"
+#include "platform/gobject.h"
+
+namespace velmor {
+namespace {
+
+constexpr int kMostInARow = 2;
+constexpr gint64 kQuiet = gint64{3} * G_USEC_PER_SEC;
+
+/// What one page has printed of late.
+struct Printing {
+  int inARow = 0;
+  gint64 latest = 0;
+
+  bool isTooMuch() {
+    const auto now = g_get_monotonic_time();
+    const bool wasQuiet = now - std::exchange(latest, now) > kQuiet;
+    inARow = wasQuiet ? 1 : inARow + 1;
+    return inARow > kMostInARow;
+  }
+};
+
+bool isPersonAt(WebKitWebView* view) {
+  auto* root = gtk_widget_get_root(GTK_WIDGET(view));
+  return GTK_IS_WINDOW(root) && isInUse(GTK_WINDOW(root));
+}
+
+/// The library lets go of the operation when its dialog closes.
+void noteEnd(WebKitPrintOperation* operation, const std::shared_ptr<Printing>& printing) {
+  using Kept = std::shared_ptr<Printing>;
+  g_object_set_data_full(G_OBJECT(operation), "velmor-printing", new Kept(printing), [](gpointer data) {
+    const std::unique_ptr<Kept> kept(static_cast<Kept*>(data));
+    (*kept)->latest = g_get_monotonic_time();
+  });
+}
+
+}  // namespace
+
+void printOnlyForThePerson(WebKitWebView* view) {
+  connect<gboolean(WebKitWebView*, WebKitPrintOperation*)>(
+      view, "print", [printing = std::make_shared<Printing>()](auto* printed, auto* operation) -> gboolean {
+        if (printing->isTooMuch() || !isPersonAt(printed)) return TRUE;
+        noteEnd(operation, printing);
+        return FALSE;
+      });
+}
+
+void closePrintDialogs() {
+  GListModel* all = gtk_window_get_toplevels();
+  // From the end, because closing one can take others out.
+  for (guint at = g_list_model_get_n_items(all); at-- > 0;) {
+    const auto window = Ref<GtkWindow>::adopt(GTK_WINDOW(g_list_model_get_item(all, at)));
+    // All dialogs of this kind are the library's own. It destroys them itself.
+    if (GTK_IS_DIALOG(window.get())) gtk_dialog_response(GTK_DIALOG(window.get()), GTK_RESPONSE_CANCEL);
+  }
+}
+
+}  // namespace velmor
