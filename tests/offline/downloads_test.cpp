@@ -1,4 +1,5 @@
 #include <fstream>
+#include <set>
 
 #include "core/record_json.h"
 #include "offline/offline_journey.h"
@@ -120,6 +121,31 @@ TEST_F(Downloads, GoOnOnceAPublicNetworkLetsThemThrough) {
   await(offline.initialize());
   settle();
   EXPECT_EQ(status().pinnedResources, 1);
+}
+
+TEST_F(Downloads, RunTwoAtATimeInTheirOrder) {
+  fail("*/assets/*", {{"held", true}});
+  connection.set(false);
+  std::vector<std::string> asked;
+  for (const char* number : {"6", "5", "4", "3", "2", "1"}) {
+    const ContentResource exhibit{
+        .kind = "caseDocument", .id = std::string("exhibit-50-") + number, .caseId = "C-2026-50"};
+    asked.push_back(await(offline.save(exhibit, "manual", false, account())).id);
+  }
+  connection.set(true);
+  await(offline.initialize());
+  const auto running = [&] {
+    std::set<std::string> ids;
+    for (const auto& job : status().jobs) {
+      if (job.state == State::downloading) ids.insert(job.id);
+    }
+    return ids;
+  };
+  const std::set<std::string> first = {asked[0], asked[1]};
+  runUntil([&] { return running() == first; });
+  // A third would begin meanwhile.
+  await(Clock::system().sleep(std::chrono::milliseconds(500)));
+  EXPECT_EQ(running(), first);
 }
 
 TEST_F(Downloads, GoOnWhenTheNetworkWasLostMeanwhile) {
