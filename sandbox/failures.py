@@ -6,7 +6,7 @@ import time
 
 from web import Reply, generated, json_reply
 
-ANSWERS = {"silence", "drop", "bytes", "status", "held"}
+ANSWERS = {"silence", "drop", "bytes", "status", "held", "certificate"}
 
 
 class Hangup(Exception):
@@ -15,6 +15,10 @@ class Hangup(Exception):
 
 class Silence(Exception):
     """The request is accepted and never answered."""
+
+
+class Impostor(Exception):
+    """The host shows the certificate of another one, which is named here."""
 
 
 class Failures:
@@ -48,6 +52,8 @@ class Failures:
             raise Silence
         if "drop" in rule:
             raise Hangup
+        if "certificate" in rule:
+            raise Impostor(rule["certificate"])
         if "bytes" in rule:
             reply = generated(rule["bytes"], announced=rule.get("announced", True))
             if "sent" in rule:

@@ -6,7 +6,7 @@ import ssl
 import sys
 import traceback
 
-from failures import Failures, Hangup, Silence
+from failures import Failures, Hangup, Impostor, Silence
 from journal import Journal
 from web import Missing, Request, find, json_reply
 
@@ -57,16 +57,19 @@ class Connection(http.server.BaseHTTPRequestHandler):
             refusal = self.server.failures.reply(f"CONNECT {host}")
             if refusal:
                 self._send(refusal)
-                return
-            self.send_response_only(200)
-            self.end_headers()
-            self.wfile.flush()
-            self._speak_tls(host)
+            else:
+                self._open_tunnel(host, certificate=host)
+        except Impostor as other:
+            self._open_tunnel(host, certificate=str(other))
         except (Hangup, Silence) as failure:
             self._break_off(failure)
 
-    def _speak_tls(self, host):
-        self.connection = self.server.authority.context(host).wrap_socket(self.connection, server_side=True)
+    def _open_tunnel(self, host, certificate):
+        self.send_response_only(200)
+        self.end_headers()
+        self.wfile.flush()
+        context = self.server.authority.context(certificate)
+        self.connection = context.wrap_socket(self.connection, server_side=True)
         self.rfile = self.connection.makefile("rb", self.rbufsize)
         self.wfile = self.connection.makefile("wb", self.wbufsize)
         self.host = host

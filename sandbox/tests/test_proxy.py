@@ -46,6 +46,9 @@ class ProxyTest(SandboxTest):
         self.sandbox.control("POST", "/failures", {"at": "CONNECT app.velmor.test", "times": 1, "drop": True})
         with self.assertRaises(OSError):
             self.sandbox.ask("GET", page)
+        self.sandbox.control("POST", "/failures", {"at": "CONNECT *", "times": 1, "certificate": "localhost"})
+        with self.assertRaises(ssl.SSLCertVerificationError):
+            self.sandbox.ask("GET", page)
 
         for kind in ("silence", "held"):
             self.sandbox.control("POST", "/failures", {"at": "GET *", kind: True})

@@ -25,6 +25,10 @@ class HttpFailure : public Failure {
   explicit HttpFailure(Kind kind);
   explicit HttpFailure(const GlibError& error);
   Kind kind() const { return kind_; }
+  /// Whether the same request may succeed in another network or at another time. A refused certificate
+  /// counts: the sign-in page of a public network has one of its own, and to a computer whose date is wrong
+  /// none is valid.
+  bool isLostNetwork() const { return kind_ != Kind::tooLarge; }
 
  private:
   Kind kind_;
