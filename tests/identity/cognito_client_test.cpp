@@ -239,6 +239,9 @@ TEST_F(CognitoClientTest, ARefreshMayFailWithoutEndingTheSession) {
     next("*/GetTokensFromRefreshToken", trouble);
     EXPECT_EQ(fault(program_.auth.fetchTokens(true)), "network") << trouble;
   }
+  // The sign-in page of a public network has a certificate of its own.
+  next("CONNECT *", {{"certificate", "localhost"}});
+  EXPECT_EQ(fault(Program(*this).auth.fetchTokens(false)), "network");
   EXPECT_NE(await(program_.auth.fetchTokens(true))->idToken, first);
   sandbox_.ask("POST", "/sessions/end");
   EXPECT_EQ(fault(program_.auth.fetchTokens(true)), "expired");
