@@ -138,6 +138,24 @@ TEST_F(CognitoClientTest, NoRefreshTokenIsLostOrSentTwice) {
   EXPECT_TRUE(await(Program(*this).auth.fetchTokens(false)));
 }
 
+TEST_F(CognitoClientTest, ARefreshWaitsForNoKeyringAndASignOutLeavesNothingThere) {
+  sandbox_.ask("POST", "/pool", {{"rotates_tokens", true}});
+  for (const bool leaves : {false, true}) {
+    signIn("ada@example.test");
+    keys_.hold();
+    EXPECT_TRUE(await(program_.auth.fetchTokens(true)));
+    EXPECT_TRUE(await(program_.auth.fetchTokens(true)));
+    const auto end = spawn([&]() -> Task<> {
+      if (leaves) co_await program_.auth.signOut();
+    });
+    runReady();
+    keys_.release();
+    await(end);
+    await(lastingWork());
+    EXPECT_EQ(await(Program(*this).auth.fetchTokens(false)).has_value(), !leaves);
+  }
+}
+
 TEST_F(CognitoClientTest, ADeviceThatThePoolRemembersNeedsNoFurtherCode) {
   sandbox_.ask("POST", "/pool", {{"remembers_devices", true}});
   const auto signInWithCode = [&] {
