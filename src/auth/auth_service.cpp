@@ -10,7 +10,10 @@
 namespace velmor {
 
 NativeAuthService::NativeAuthService(const Collaborators& with)
-    : with_(with), saved_(with.keys, with.dataFolder), erasures_(with.preferences, with.listener) {}
+    : with_(with),
+      saved_(with.keys, with.dataFolder),
+      erasures_(with.preferences,
+                [this](std::string digest) -> Task<> { co_await removeErased(std::move(digest)); }) {}
 
 std::optional<std::string> NativeAuthService::ownerId() const {
   if (!principal_) return std::nullopt;

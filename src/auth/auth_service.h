@@ -144,7 +144,9 @@ class NativeAuthService {
   Task<NativeSessionSnapshot> adoptNewUser(std::int64_t generation);
   Task<NativeSessionSnapshot> readNewUser(std::int64_t generation);
 
-  Task<> erase(std::string owner);  // auth_service_sign_out.cpp
+  // auth_service_sign_out.cpp
+  Task<> erase(std::string owner);
+  Task<> removeErased(std::string digest);
 
   struct PendingChallenge {
     std::string flowID;

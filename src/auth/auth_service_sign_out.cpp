@@ -49,4 +49,14 @@ Task<> NativeAuthService::erase(std::string owner) {
   co_await erasures_.finishAll();
 }
 
+Task<> NativeAuthService::removeErased(std::string digest) {
+  // A session that ended by itself leaves its refresh token. Everybody's lies in one item that names no
+  // owner, so it goes only while it can be nobody else's.
+  const bool isFree = locked_ && !pendingEmail_ && !mutation_.now() && !logout_.now();
+  Outcome<void> token = std::monostate{};
+  if (isFree) token = co_await outcome(configureIdentityClient());
+  co_await with_.listener.removeAccount(std::move(digest));
+  token.value();
+}
+
 }  // namespace velmor
