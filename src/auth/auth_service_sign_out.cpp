@@ -17,7 +17,7 @@ Task<NativeSessionSnapshot> NativeAuthService::signOut(bool global, std::string 
   }
   auto push = NativePushRemoval::context(pushInstallationId, latestVerifiedIDToken_, expectedOwnerId,
                                          expectedGeneration);
-  const auto saved = endSession();
+  const auto saved = endSession(SessionEnd::byPerson);
   if (push) {
     spawnLasting([push = std::move(*push), http = with_.http]() -> Task<> {
       co_await NativePushRemoval::remove(push, http);
@@ -41,6 +41,7 @@ Task<> NativeAuthService::eraseAccount(std::string ownerId) {
 }
 
 Task<> NativeAuthService::erase(std::string owner) {
+  erasedOwner_ = owner;
   // First of all, so that the next launch goes on if this one ends in between.
   (void)co_await outcome(erasures_.add(sha256Hex(owner)));
   (void)co_await outcome(restoreLaunchState());
