@@ -254,6 +254,16 @@ TEST_F(AccountViewTest, TakesAPressOnASectionThatIsBeingLeft) {
   sees("Account");
 }
 
+TEST_F(AccountViewTest, IsNotReplacedByOneOverAnotherWindow) {
+  show("profile");
+  const auto* open = parent.sheet();
+  const ParentWindow settings;
+  EXPECT_FALSE(presenter.present("deletion", settings.window(), *fence.authorization()));
+  runReady();
+  EXPECT_EQ(parent.sheet(), open);
+  EXPECT_EQ(settings.sheet(), nullptr);
+}
+
 TEST_F(AccountViewTest, LeadsOutOfABindingConflictThroughSigningIn) {
   show("account");
   failing("profile", {{"status", 409}, {"body", {{"code", "account_binding_conflict"}}}});
