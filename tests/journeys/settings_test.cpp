@@ -2,6 +2,7 @@
 #include "support/in_page.h"
 #include "support/loop.h"
 #include "support/picture.h"
+#include "support/widgets.h"
 
 using namespace velmor;
 using namespace velmor::test;
@@ -50,6 +51,11 @@ TEST_F(Settings, AreChangedAndKept) {
   choose("Dark");
   runUntil([&] { return look() == "dark"; });
   EXPECT_TRUE(adw_style_manager_get_dark(adw_style_manager_get_default()));
+  services().appearance.setAppearance(kLight);
+  runUntil([&] {
+    return gtk_drop_down_get_selected(GTK_DROP_DOWN(named(GTK_WIDGET(window()), "settings-appearance"))) == 1;
+  });
+  choose("Dark");
   press("Downloads");
   choose("5 GB");
   runUntil([&] { return budget() == 5; });
@@ -79,8 +85,12 @@ TEST_F(Settings, AreChangedAndKept) {
 
 TEST_F(Settings, ConnectTheResearchSiteAndForgetIt) {
   connectSCC();
+  const SheetOver settings(Ref<GtkWindow>::keep(window()));
   press("Update login…");
   type("SCC username", "ada");
+  // A sheet takes the input from all windows of its group.
+  EXPECT_EQ(gtk_window_get_group(settings.sheet()), gtk_window_get_group(settings.window().get()));
+  EXPECT_NE(gtk_window_get_group(settings.sheet()), gtk_window_get_group(sheet().window().get()));
   press("Save securely");
   choose("End the other session automatically");
   sees("This may sign out another device when SCC needs to end the previous session.");
