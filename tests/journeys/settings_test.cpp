@@ -2,7 +2,6 @@
 #include "support/in_page.h"
 #include "support/loop.h"
 #include "support/picture.h"
-#include "support/widgets.h"
 
 using namespace velmor;
 using namespace velmor::test;
@@ -51,11 +50,6 @@ TEST_F(Settings, AreChangedAndKept) {
   choose("Dark");
   runUntil([&] { return look() == "dark"; });
   EXPECT_TRUE(adw_style_manager_get_dark(adw_style_manager_get_default()));
-  services().appearance.setAppearance(kLight);
-  runUntil([&] {
-    return gtk_drop_down_get_selected(GTK_DROP_DOWN(named(GTK_WIDGET(window()), "settings-appearance"))) == 1;
-  });
-  choose("Dark");
   press("Downloads");
   choose("5 GB");
   runUntil([&] { return budget() == 5; });

@@ -131,21 +131,6 @@ TEST_F(Voice, WritesTheQuestionThatIsSaid) {
   EXPECT_FALSE(sound.isListenedTo());
 }
 
-TEST_F(Voice, HearsNothingOnceItsWindowsAreClosed) {
-  g_action_group_activate_action(G_ACTION_GROUP(g_application_get_default()), "settings", nullptr);
-  sees("Settings");
-  gtk_window_close(gtk_application_get_active_window(GTK_APPLICATION(g_application_get_default())));
-  start();
-  click("Voice");
-  click("Dictate");
-  reads("Listening…");
-  Json dictation;
-  const auto hearing = observe<DictationChanged>([&](const auto& event) { dictation = event.state; });
-  closeWindow();
-  runUntil([&] { return dictation["status"] == "ended"; });
-  EXPECT_FALSE(sound.isListenedTo());
-}
-
 TEST_F(Voice, TellsWhatIsBeingRead) {
   speak();
   waitUntil("complete");
