@@ -45,6 +45,7 @@ GtkWidget* nextPlace(GtkWidget* group) {
   });
   if (empty) return empty;
   return findWidget(group, [](GtkWidget* each) {
+    // Whatever was there before has been laid out.
     const bool isNew = gtk_widget_get_mapped(each) && gtk_widget_get_width(each) == 0;
     return isNew && gtk_widget_get_focusable(each) && gtk_widget_is_sensitive(each) && !GTK_IS_LABEL(each);
   });

@@ -14,6 +14,7 @@ constexpr int kSidebar = 190;
 
 GtkWidget* newWindow(GtkWidget* sections, GtkWidget* page) {
   gtk_widget_set_size_request(sections, kSidebar, -1);
+  gtk_widget_add_css_class(sections, "settings-sidebar");
   gtk_widget_set_hexpand(page, TRUE);
   GtkWidget* columns = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 0);
   for (GtkWidget* part : {sections, gtk_separator_new(GTK_ORIENTATION_VERTICAL), page}) {
@@ -37,9 +38,7 @@ DesktopSettingsWindow::DesktopSettingsWindow(Screens screens)
     : sections_(std::move(screens.sections)),
       page_(std::move(screens.page)),
       scroller_(scrolling(page_.widget())),
-      window_(Ref<GtkWidget>::keep(newWindow(scrolling(sections_.widget()), scroller_))) {
-  gtk_widget_add_css_class(sections_.widget(), "settings-sidebar");
-}
+      window_(Ref<GtkWidget>::keep(newWindow(scrolling(sections_.widget()), scroller_))) {}
 
 DesktopSettingsWindow::~DesktopSettingsWindow() { gtk_window_destroy(GTK_WINDOW(window_.get())); }
 

@@ -148,8 +148,12 @@ TEST_F(AccountViewTest, ClosesAnAccountWithACodeForTheColleagueWhoTakesOver) {
   closeAccount();
   sees("The code is incorrect or expired. Check it or request another.");
 
+  gtk_widget_grab_focus(find("account-change-replacement"));
   press("account-change-replacement");
   sees("Your transfer selection changed. Request a new code.");
+  runUntil([&] {
+    return (gtk_widget_get_state_flags(find("account-replacement")) & GTK_STATE_FLAG_FOCUS_WITHIN) != 0;
+  });
   EXPECT_EQ(find(kCode), nullptr);
   chooseMember(2);
   EXPECT_FALSE(gtk_widget_is_sensitive(find(kCodeButton)));

@@ -42,8 +42,9 @@ TEST_F(Wayland, ShowsFreshFiguresToAPersonWhoComesBackFromTheWebsite) {
   const int before = turns();
   auto* program = GTK_APPLICATION(g_application_get_default());
   g_action_group_activate_action(G_ACTION_GROUP(program), "settings", nullptr);
-  runUntil([&] { return gtk_application_get_active_window(program) != sheet().window().get(); });
-  gtk_window_close(gtk_application_get_active_window(program));
+  const auto settings = [&] { return gtk_application_get_active_window(program); };
+  runUntil([&] { return settings() != sheet().window().get() && gtk_window_is_active(settings()); });
+  gtk_window_close(settings());
   click("AI data sharing…");
   press("Allow AI data sharing");
   press("Turn off AI data sharing");
