@@ -9,7 +9,10 @@ namespace velmor {
 bool NativeAccountPresenter::present(const std::optional<std::string>& section, const Ref<GtkWindow>& over,
                                      const NativeAccountModel::Authorization& session) {
   const auto found = accountSectionNamed(section.value_or(""));
-  if (!found || !over || !with_.account.fence.isCurrent(session) || hasSheet(over.get())) return false;
+  if (!found || !over || !with_.account.fence.isCurrent(session)) return false;
+  // It may stand over another window, and somebody may be saving there.
+  if (view_) view_->bringToFront();
+  if (view_ || hasSheet(over.get())) return false;
   view_ = std::make_shared<NativeAccountView>(over, session, *found, with_, [this] { close(); });
   return true;
 }

@@ -14,7 +14,7 @@ class NativeAccountPresenter {
   explicit NativeAccountPresenter(NativeAccountView::Collaborators with) : with_(std::move(with)) {}
 
   /// At the section of that name, as a sheet. Whether it opened: not for an unknown section, a session that
-  /// is over, or a window that has a sheet already.
+  /// is over, or a window that has a sheet already, nor while it is open, when it only comes to the front.
   bool present(const std::optional<std::string>& section, const Ref<GtkWindow>& over,
                const NativeAccountModel::Authorization& session);
   void close();

@@ -8,6 +8,7 @@
 #include "account/account_screen.h"
 #include "account/account_section.h"
 #include "core/notifications.h"
+#include "desktop/bring_to_front.h"
 #include "desktop/row_view.h"
 #include "desktop/sheet.h"
 
@@ -26,6 +27,8 @@ class NativeAccountView {
                     NativeAccountSection section, const Collaborators& with, std::function<void()> close);
   ~NativeAccountView();
   NativeAccountView(const NativeAccountView&) = delete;
+
+  void bringToFront() { velmor::bringToFront(sheet_->window()); }
 
  private:
   Row header();

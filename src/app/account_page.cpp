@@ -15,6 +15,7 @@ namespace velmor {
 namespace {
 
 constexpr auto kOrigin = "capacitor://localhost";
+constexpr auto kHome = "capacitor://localhost/";
 constexpr auto kLongestScript = 1 << 20;
 
 std::string scriptResource(const char* name) {
@@ -89,7 +90,7 @@ AccountPage::AccountPage(const Setup& setup)
             // A new document has no listeners yet: links wait until it says that it is ready.
             runtime_.setReady(false);
             // The page can go there because frames must, and nothing there leads back.
-            if (view_->url().starts_with("about:")) open("/");
+            if (view_->url().starts_with("about:")) view_->load(kHome);
           },
       .onCrash =
           [this, crashed = setup.onCrash] {
@@ -99,12 +100,16 @@ AccountPage::AccountPage(const Setup& setup)
   });
   bridge_->attach(
       {.url = [this] { return view_->url(); }, .run = [this](const auto& script) { view_->run(script); }});
+  readiness_ = observe<RuntimeReadinessChanged>([this](const RuntimeReadinessChanged& event) {
+    const auto request = event.ready ? std::exchange(request_, nullptr) : nullptr;
+    if (request) request();
+  });
   // Not every step has a place in the history, and not every change of it leads elsewhere.
   const auto moved = [](auto&&...) { notify(ShownPageChanged{}); };
   moves_.push_back(connectWhile<void(WebKitBackForwardList*, WebKitBackForwardListItem*, gpointer)>(
       webkit_web_view_get_back_forward_list(view_->view()), "changed", moved));
   moves_.push_back(connectWhile<void(WebKitWebView*, GParamSpec*)>(view_->view(), "notify::uri", moved));
-  open("/");
+  view_->load(kHome);
 }
 
 AccountPage::~AccountPage() {
@@ -112,7 +117,9 @@ AccountPage::~AccountPage() {
   runtime_.setReady(false);
 }
 
-void AccountPage::open(const std::string& path) { view_->load(kOrigin + path); }
+void AccountPage::open(const std::string& path) {
+  go([this, url = kOrigin + path] { view_->load(url); });
+}
 
 void AccountPage::applyAppearance() {
   view_->setScripts(scriptsFor(preferences_));
@@ -121,19 +128,41 @@ void AccountPage::applyAppearance() {
   view_->run("window.__velmorDesktop?.applyAppearance(" + value.dump() + ")");
 }
 
+void AccountPage::go(const std::function<void()>& there) {
+  there();
+  view_->endIfHung(there);
+}
+
+void AccountPage::ask(const std::function<void()>& request) {
+  const auto startAnew = [this, request] {
+    request_ = request;
+    view_->load(kHome);
+  };
+  if (!DesktopPolicy::isLocalOrigin(Url::parse(view_->url()))) return startAnew();
+  request();
+  view_->endIfHung(startAnew);
+}
+
 WebKitBackForwardListItem* AccountPage::neighbour(bool back) const {
-  if (!bridge_->isCurrent() || !DesktopPolicy::isLocalOrigin(Url::parse(view_->url()))) return nullptr;
+  if (!bridge_->isCurrent()) return nullptr;
   auto* list = webkit_web_view_get_back_forward_list(view_->view());
-  auto* item =
-      back ? webkit_back_forward_list_get_back_item(list) : webkit_back_forward_list_get_forward_item(list);
-  const auto url = item ? Url::parse(webkit_back_forward_list_item_get_uri(item)) : std::nullopt;
-  return url && DesktopPolicy::isAppPage(*url) ? item : nullptr;
+  const int step = back ? -1 : 1;
+  for (int place = step; auto* item = webkit_back_forward_list_get_nth_item(list, place); place += step) {
+    const auto url = Url::parse(webkit_back_forward_list_item_get_uri(item));
+    if (url && DesktopPolicy::isAppPage(*url)) return item;
+    if (!url || url->scheme() != ContentURLRegistry::kScheme) return nullptr;
+  }
+  return nullptr;
 }
 
 bool AccountPage::canNavigate(bool back) const { return neighbour(back) != nullptr; }
 
 void AccountPage::navigate(bool back) {
-  if (auto* item = neighbour(back)) webkit_web_view_go_to_back_forward_list_item(view_->view(), item);
+  auto* item = neighbour(back);
+  if (!item) return;
+  go([this, item = Ref<WebKitBackForwardListItem>::keep(item)] {
+    webkit_web_view_go_to_back_forward_list_item(view_->view(), item.get());
+  });
 }
 
 }  // namespace velmor

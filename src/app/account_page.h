@@ -9,6 +9,7 @@
 #include "auth/session_fence.h"
 #include "bridge/desktop_bridge.h"
 #include "bridge/plugins.h"
+#include "core/notifications.h"
 #include "desktop/desktop_preferences.h"
 #include "desktop/page_view.h"
 #include "updates/web_build.h"
@@ -43,13 +44,18 @@ class AccountPage {
   GtkWidget* widget() const { return view_->widget(); }
   const DesktopBridge& bridge() const { return *bridge_; }
 
+  /// For a command of a person, who gets there even when the page hangs.
   void open(const std::string& path);
+  /// Makes a request of the page, and again once it is there: it may hang, or have given way to a document.
+  void ask(const std::function<void()>& request);
   void applyAppearance();
-  /// Moves through the page's history, but only between pages of the application.
+  /// Moves through the page's history, but only to pages of the application. A document that took the page's
+  /// place has no way back of its own.
   bool canNavigate(bool back) const;
   void navigate(bool back);
 
  private:
+  void go(const std::function<void()>& there);
   WebKitBackForwardListItem* neighbour(bool back) const;
 
   const DesktopPreferences& preferences_;
@@ -57,6 +63,9 @@ class AccountPage {
   std::shared_ptr<DesktopBridge> bridge_;
   std::unique_ptr<PageView> view_;
   std::vector<std::unique_ptr<Connection>> moves_;
+  /// For when the page is ready again.
+  std::function<void()> request_;
+  Observer readiness_;
 };
 
 }  // namespace velmor

@@ -116,9 +116,11 @@ bool DesktopCommands::isInMainWindow() const {
 
 void DesktopCommands::showAbout() {
   const std::string version(build::kVersion);
-  adw_show_about_window(gtk_application_get_active_window(with_.application.get()), "application-name",
-                        "Velmor.Law", "application-icon", "AuthBrand-symbolic", "version", version.c_str(),
-                        nullptr);
+  auto* application = with_.application.get();
+  // Without its application the program's keys would do nothing there.
+  adw_show_about_window(gtk_application_get_active_window(application), "application", application,
+                        "application-name", "Velmor.Law", "application-icon", "AuthBrand-symbolic", "version",
+                        version.c_str(), nullptr);
 }
 
 }  // namespace velmor

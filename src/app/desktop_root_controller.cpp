@@ -204,7 +204,7 @@ void DesktopRootController::navigate(bool back) {
 void DesktopRootController::showComputerUseTasks() {
   if (!servesCurrentAccount()) return;
   bringToFront(with_.host.window().get());
-  requestComputerUse(with_.fence, with_.accounts);
+  page_->ask([this] { requestComputerUse(with_.fence, with_.accounts); });
 }
 
 void DesktopRootController::signOut() {

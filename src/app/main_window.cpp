@@ -11,8 +11,6 @@ namespace {
 
 constexpr int kWidth = 850;
 constexpr int kHeight = 600;
-// Part of the monitor belongs to the desktop's panels, and Wayland doesn't tell how much.
-constexpr int kPanels = 100;
 
 }  // namespace
 
@@ -20,6 +18,11 @@ MainWindow::MainWindow(GtkApplication* application, GtkWidget* content)
     : window_(Ref<GtkWidget>::keep(adw_application_window_new(application))) {
   gtk_window_set_title(window(), "Velmor.Law");
   gtk_window_set_hide_on_close(window(), TRUE);
+  connect<void(GtkWidget*)>(window_.get(), "realize", [this](auto*) {
+    connect<void(GdkToplevel*, GdkToplevelSize*)>(gtk_native_get_surface(GTK_NATIVE(window())),
+                                                  "compute-size",
+                                                  [this](auto* surface, auto* size) { fit(surface, size); });
+  });
   keepSheetsApart(window());
   addUndoKeys(window());
 
@@ -37,14 +40,29 @@ void MainWindow::present() {
   bringToFront(window());
 }
 
+/// Takes no more room than there is: only here the desktop tells what its panels leave, in the window's own
+/// measure.
+void MainWindow::fit(GdkToplevel* surface, GdkToplevelSize* size) const {
+  int width = 0;
+  int height = 0;
+  gdk_toplevel_size_get_bounds(size, &width, &height);
+  width = std::min(kWidth, width);
+  height = std::min(kHeight, height);
+  int widthBefore = 0;
+  int heightBefore = 0;
+  gtk_widget_get_size_request(window_.get(), &widthBefore, &heightBefore);
+  if (width == widthBefore && height == heightBefore) return;
+  gtk_widget_set_size_request(window_.get(), width, height);
+  // GTK has answered already, for the size before.
+  g_signal_emit_by_name(surface, "compute-size", size);
+}
+
 void MainWindow::fillScreen() {
   GListModel* monitors = gdk_display_get_monitors(gtk_widget_get_display(window_.get()));
   const auto monitor = Ref<GdkMonitor>::adopt(GDK_MONITOR(g_list_model_get_item(monitors, 0)));
   if (!monitor) return;
   GdkRectangle area;
   gdk_monitor_get_geometry(monitor.get(), &area);
-  gtk_widget_set_size_request(window_.get(), std::min(kWidth, area.width - kPanels),
-                              std::min(kHeight, area.height - kPanels));
   // The size serves where no window manager maximises.
   gtk_window_set_default_size(window(), area.width, area.height);
   gtk_window_maximize(window());

@@ -21,6 +21,7 @@ class MainWindow {
   void present();
 
  private:
+  void fit(GdkToplevel* surface, GdkToplevelSize* size) const;
   void fillScreen();
 
   AdwHeaderBar* header_ = ADW_HEADER_BAR(adw_header_bar_new());

@@ -6,6 +6,7 @@
 #include "core/auth_failure.h"
 #include "core/completion.h"
 #include "core/desktop_failure.h"
+#include "desktop/bring_to_front.h"
 #include "desktop/sheet.h"
 
 namespace velmor {
@@ -31,7 +32,10 @@ struct NativeAuthenticationPresenter::Presentation {
 
 Task<NativeSessionSnapshot> NativeAuthenticationPresenter::present(Ref<GtkWindow> over, std::string mode) {
   const auto open = current_.lock();
-  if (!over || (open && !open->answer.settled())) throw NativeAuthFailure::busy();
+  const bool isOpen = open && !open->answer.settled();
+  // It may stand over another window, where nobody would look for it.
+  if (isOpen) bringToFront(open->sheet.window());
+  if (!over || isOpen) throw NativeAuthFailure::busy();
   const auto presentation = std::make_shared<Presentation>(services_, over, mode);
   current_ = presentation;
   const auto session = co_await outcome(presentation->result());

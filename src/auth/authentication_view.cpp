@@ -69,7 +69,7 @@ NativeAuthenticationView::NativeAuthenticationView(std::shared_ptr<NativeAuthent
 
   auto* window = GTK_SCROLLED_WINDOW(root_.get());
   gtk_widget_add_css_class(root_.get(), "sign-in");
-  gtk_widget_set_size_request(root_.get(), 420, 480);
+  gtk_widget_set_size_request(root_.get(), 420, 320);
   gtk_scrolled_window_set_policy(window, GTK_POLICY_NEVER, GTK_POLICY_AUTOMATIC);
   gtk_scrolled_window_set_child(window, centred(clamp, notice_));
 

@@ -10,7 +10,7 @@ namespace {
 
 constexpr int kWidth = 1200;
 constexpr int kHeight = 850;
-constexpr int kLowestPage = 400;
+constexpr int kLowestPage = 240;  // With the controls, what a low screen has room for.
 constexpr int kUsualPage = 640;
 
 GtkWidget* newWindow(GtkWidget* controls, GtkWidget* room) {

@@ -7,6 +7,7 @@ namespace velmor {
 void showNotice(GtkWindow* over, const std::string& title, const std::string& text) {
   auto* dialog = ADW_MESSAGE_DIALOG(adw_message_dialog_new(over, title.c_str(), text.c_str()));
   adw_message_dialog_add_response(dialog, "close", "Close");
+  gtk_window_set_application(GTK_WINDOW(dialog), gtk_window_get_application(over));
   gtk_window_set_destroy_with_parent(GTK_WINDOW(dialog), TRUE);
   gtk_window_present(GTK_WINDOW(dialog));
 }

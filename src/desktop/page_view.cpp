@@ -2,16 +2,20 @@
 
 #include <algorithm>
 #include <array>
+#include <chrono>
 #include <exception>
 #include <utility>
 
+#include "core/clock.h"
 #include "core/failure.h"
 #include "desktop/web_view.h"
+#include "platform/gio.h"
 
 namespace velmor {
 namespace {
 
 constexpr auto kHiddenWorld = "velmor-desktop";
+constexpr std::chrono::seconds kLongestSilence{3};
 
 Ref<WebKitWebContext> contextFor(const std::shared_ptr<const PageView::Setup>& setup) {
   auto context = Ref<WebKitWebContext>::adopt(webkit_web_context_new());
@@ -114,6 +118,29 @@ std::string PageView::url() const {
 
 void PageView::load(const std::string& url) { webkit_web_view_load_uri(view_.get(), url.c_str()); }
 
+void PageView::endIfHung(std::function<void()> then) {
+  listening_ = spawn([this, then = std::move(then)]() -> Task<> {
+    const auto answered = co_await outcome(within(Clock::system(), kLongestSilence, answer()));
+    co_await stopIfCancelled();
+    if (answered.succeeded()) co_return;
+    endsProcess_ = true;
+    webkit_web_view_terminate_web_process(view_.get());
+    then();
+  });
+}
+
+/// Any sign of life from the page's process.
+Task<> PageView::answer() const {
+  co_await outcome(gioCall<void>(
+      [view = view_](auto* cancellable, auto ready, auto data) {
+        webkit_web_view_evaluate_javascript(view.get(), "", 0, nullptr, nullptr, cancellable, ready, data);
+      },
+      [](GObject* view, GAsyncResult* result, GError** error) {
+        const auto nothing = Ref<JSCValue>::adopt(
+            webkit_web_view_evaluate_javascript_finish(WEBKIT_WEB_VIEW(view), result, error));
+      }));
+}
+
 void PageView::run(const std::string& script) const {
   webkit_web_view_evaluate_javascript(view_.get(), script.c_str(), static_cast<gssize>(script.size()),
                                       nullptr, nullptr, nullptr, nullptr, nullptr);
@@ -173,8 +200,9 @@ void PageView::connectSignals() {
          }));
 
   on(view_.get(), "web-process-terminated",
-     std::function<void(WebKitWebView*, WebKitWebProcessTerminationReason)>(
-         [setup](auto*, auto) { setup->onCrash(); }));
+     std::function<void(WebKitWebView*, WebKitWebProcessTerminationReason)>([this, setup](auto*, auto) {
+       if (!std::exchange(endsProcess_, false)) setup->onCrash();
+     }));
 
   on(view_.get(), "decide-policy",
      std::function<gboolean(WebKitWebView*, WebKitPolicyDecision*, WebKitPolicyDecisionType)>(

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "core/outcome.h"
+#include "core/spawn.h"
 #include "platform/gobject.h"
 
 namespace velmor {
@@ -70,6 +71,9 @@ class PageView {
   /// Empty before the first load and after a crash.
   std::string url() const;
   void load(const std::string& url);
+  /// For a person who has just asked something of the page. If it hangs, its process ends and `then` may load
+  /// what they asked for.
+  void endIfHung(std::function<void()> then);
   /// Runs a script in the page's own world; its result and its errors are dropped.
   void run(const std::string& script) const;
   /// Replaces the scripts from the next document on.
@@ -77,10 +81,13 @@ class PageView {
 
  private:
   void connectSignals();
+  Task<> answer() const;
 
   std::shared_ptr<const Setup> setup_;
   Ref<WebKitUserContentManager> content_;
   Ref<WebKitWebView> view_;
+  bool endsProcess_ = false;
+  Held<> listening_;
   std::vector<std::unique_ptr<Connection>> connections_;
 };
 

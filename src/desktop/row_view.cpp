@@ -36,10 +36,18 @@ GtkWidget* findWidget(GtkWidget* widget, const Fits& fits) {
   return nullptr;
 }
 
-GtkWidget* firstEmptyEntry(GtkWidget* widget) {
-  return findWidget(widget, [](GtkWidget* each) {
+/// Where a person goes on in a group of rows that has changed: in an entry to fill in, or else in what is
+/// new.
+GtkWidget* nextPlace(GtkWidget* group) {
+  GtkWidget* empty = findWidget(group, [](GtkWidget* each) {
     return GTK_IS_TEXT(each) && gtk_widget_get_mapped(each) &&
            *gtk_editable_get_text(GTK_EDITABLE(each)) == 0;
+  });
+  if (empty) return empty;
+  return findWidget(group, [](GtkWidget* each) {
+    // Whatever was there before has been laid out.
+    const bool isNew = gtk_widget_get_mapped(each) && gtk_widget_get_width(each) == 0;
+    return isNew && gtk_widget_get_focusable(each) && gtk_widget_is_sensitive(each) && !GTK_IS_LABEL(each);
   });
 }
 
@@ -89,7 +97,7 @@ void RowView::draw() {
   focusAround(root_.get()) ? place_.clear() : restoreFocus();
 }
 
-/// Back to where the person was, or else to what they are to fill in next.
+/// Back to where the person was, or else to what has taken its place.
 void RowView::restoreFocus() {
   if (place_.empty()) return;
   if (!gtk_widget_is_ancestor(place_.front().get(), root_.get())) {
@@ -110,7 +118,7 @@ void RowView::restoreFocus() {
       giveFocus(widget.get());
       return place_.clear();
     }
-    if (GtkWidget* next = firstEmptyEntry(widget.get())) {
+    if (GtkWidget* next = nextPlace(widget.get())) {
       giveFocusOnceLaidOut(next);
       return place_.clear();
     }

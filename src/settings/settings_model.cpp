@@ -4,6 +4,7 @@
 
 #include "core/failure.h"
 #include "core/text.h"
+#include "desktop/desktop_preferences.h"
 #include "identity/input_policy.h"
 #include "platform/within_capacity.h"
 #include "updates/native_updates.h"
@@ -48,6 +49,7 @@ void DesktopSettingsModel::start() {
     refresh();
   }));
   observers_.push_back(observe<OfflineJobChanged>([this](const auto&) { storageChanged(); }));
+  observers_.push_back(observe<AppearanceChanged>([this](const auto&) { listener_.changed(); }));
   observers_.push_back(observe<NetworkStateChanged>([this](const auto&) { listener_.changed(); }));
   observers_.push_back(observe<UpdateStatusChanged>([this](const auto&) { listener_.changed(); }));
   refresh();

@@ -9,7 +9,7 @@ namespace velmor {
 namespace {
 
 constexpr int kWidth = 860;
-constexpr int kHeight = 640;
+constexpr int kHeight = 687;  // With its title bar.
 constexpr int kSidebar = 190;
 
 GtkWidget* newWindow(GtkWidget* sections, GtkWidget* page) {
@@ -20,10 +20,12 @@ GtkWidget* newWindow(GtkWidget* sections, GtkWidget* page) {
   for (GtkWidget* part : {sections, gtk_separator_new(GTK_ORIENTATION_VERTICAL), page}) {
     gtk_box_append(GTK_BOX(columns), part);
   }
-  gtk_widget_set_size_request(columns, kWidth, kHeight);
+  gtk_widget_set_vexpand(columns, TRUE);
   gtk_widget_add_css_class(columns, "screen");
 
   GtkWidget* window = programWindow("Settings", {columns});
+  // A low screen leaves it less, and then its columns scroll.
+  gtk_window_set_default_size(GTK_WINDOW(window), kWidth, kHeight);
   gtk_window_set_resizable(GTK_WINDOW(window), FALSE);
   keepFromMinimizing(window);
   gtk_window_set_hide_on_close(GTK_WINDOW(window), TRUE);
@@ -36,7 +38,7 @@ DesktopSettingsWindow::DesktopSettingsWindow(Screens screens)
     : sections_(std::move(screens.sections)),
       page_(std::move(screens.page)),
       scroller_(scrolling(page_.widget())),
-      window_(Ref<GtkWidget>::keep(newWindow(sections_.widget(), scroller_))) {}
+      window_(Ref<GtkWidget>::keep(newWindow(scrolling(sections_.widget()), scroller_))) {}
 
 DesktopSettingsWindow::~DesktopSettingsWindow() { gtk_window_destroy(GTK_WINDOW(window_.get())); }
 

@@ -149,8 +149,12 @@ TEST_F(AccountViewTest, ClosesAnAccountWithACodeForTheColleagueWhoTakesOver) {
   closeAccount();
   sees("The code is incorrect or expired. Check it or request another.");
 
+  gtk_widget_grab_focus(find("account-change-replacement"));
   press("account-change-replacement");
   sees("Your transfer selection changed. Request a new code.");
+  runUntil([&] {
+    return (gtk_widget_get_state_flags(find("account-replacement")) & GTK_STATE_FLAG_FOCUS_WITHIN) != 0;
+  });
   EXPECT_EQ(find(kCode), nullptr);
   chooseMember(2);
   EXPECT_FALSE(gtk_widget_is_sensitive(find(kCodeButton)));
@@ -254,6 +258,16 @@ TEST_F(AccountViewTest, TakesAPressOnASectionThatIsBeingLeft) {
   for (const auto* id : {"account-back", "account-edit-phone"}) g_signal_emit_by_name(find(id), "clicked");
   becomesIdle();
   sees("Account");
+}
+
+TEST_F(AccountViewTest, IsNotReplacedByOneOverAnotherWindow) {
+  show("profile");
+  const auto* open = parent.sheet();
+  const ParentWindow settings;
+  EXPECT_FALSE(presenter.present("deletion", settings.window(), *fence.authorization()));
+  runReady();
+  EXPECT_EQ(parent.sheet(), open);
+  EXPECT_EQ(settings.sheet(), nullptr);
 }
 
 TEST_F(AccountViewTest, LeadsOutOfABindingConflictThroughSigningIn) {

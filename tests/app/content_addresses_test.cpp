@@ -69,6 +69,20 @@ TEST_F(ContentAddresses, FailWhenAnythingIsWrong) {
   EXPECT_EQ(fetch(url), failure);
 }
 
+TEST_F(ContentAddresses, CanBeLeftWhereTheyTookThePlaceOfThePage) {
+  const auto url = world.content.urls.url(store("The appeal is dismissed."));
+  auto* view = WEBKIT_WEB_VIEW(world.page->widget());
+  for (const auto& place : {url, url + "#page=2"}) {
+    webkit_web_view_load_uri(view, place.c_str());
+    runUntil([&] { return !webkit_web_view_is_loading(view); });
+  }
+  EXPECT_FALSE(world.runtime.isReady());
+  EXPECT_TRUE(world.page->canNavigate(true));
+  world.page->navigate(true);
+  runUntil([&] { return world.runtime.isReady(); });
+  EXPECT_EQ(world.run("return location.href"), "capacitor://localhost/ask");
+}
+
 TEST_F(ContentAddresses, EndWithTheAccountAlsoWhileTheyAreRead) {
   const auto url = world.content.urls.url(store(std::string(60'000'000, 'x')));
   world.run("window.read = fetch('" + url +

@@ -106,6 +106,15 @@ TEST_F(Page, ComesBackFromNowhere) {
   EXPECT_EQ(world.run("return location.href"), "capacitor://localhost/ask");
 }
 
+TEST_F(Page, CanBeLeftWhileItHangs) {
+  world.run("setTimeout(() => { for (;;); })");
+  world.page->open("/downloads");
+  runUntil([&] { return !world.runtime.isReady(); });
+  runUntil([&] { return world.runtime.isReady(); });
+  EXPECT_EQ(world.run("return location.href"), "capacitor://localhost/downloads");
+  EXPECT_EQ(world.crashes, 0);
+}
+
 TEST_F(Page, LeavesOnlyForAddressesThatAPersonFollows) {
   const auto open = [&](const std::string& url) {
     return world.call("VelmorRuntime", "openExternal", "{url: '" + url + "'}");

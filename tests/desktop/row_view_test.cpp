@@ -196,6 +196,29 @@ TEST_F(RowViewTest, LeadsBackToAButtonThatWasAwayOrDisabledWhileItWorked) {
   }
 }
 
+TEST_F(RowViewTest, LeadsOnToWhateverTakesThePlaceOfAButton) {
+  const Row successors[] = {{.kind = entry, .id = "next", .text = "+91 98765 43210"},
+                            {.kind = choice, .id = "next", .options = {"Grace", "Mary"}},
+                            {.kind = button, .id = "next", .text = "Change"}};
+  for (const Row& next : successors) {
+    bool pressed = false;
+    RowView form([&] {
+      const Row change{.kind = button, .id = "change", .text = "Change", .onPress = [&] { pressed = true; }};
+      return Row{.kind = card, .rows = {{.text = "Phone"}, pressed ? next : change}};
+    });
+    adw_window_set_content(ADW_WINDOW(window.get()), form.widget());
+    drawn(form.widget());
+    gtk_widget_grab_focus(named(form.widget(), "change"));
+    g_signal_emit_by_name(named(form.widget(), "change"), "clicked");
+    runReady();
+    runUntil([&] {
+      GtkWidget* now = gtk_root_get_focus(GTK_ROOT(window.get()));
+      GtkWidget* place = named(form.widget(), "next");
+      return now && (now == place || gtk_widget_is_ancestor(now, place));
+    });
+  }
+}
+
 TEST_F(RowViewTest, FitsLongTextsIntoItsWidth) {
   std::string longName;
   for (int i = 0; i < 40; ++i) longName += "Chancery ";

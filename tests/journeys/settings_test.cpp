@@ -93,8 +93,12 @@ TEST_F(Settings, SayThatAFailedSignInEndedTheSession) {
 
 TEST_F(Settings, ConnectTheResearchSiteAndForgetIt) {
   connectSCC();
+  const SheetOver settings(Ref<GtkWindow>::keep(window()));
   press("Update login…");
   type("SCC username", "ada");
+  // A sheet takes the input from all windows of its group.
+  EXPECT_EQ(gtk_window_get_group(settings.sheet()), gtk_window_get_group(settings.window().get()));
+  EXPECT_NE(gtk_window_get_group(settings.sheet()), gtk_window_get_group(sheet().window().get()));
   press("Save securely");
   choose("End the other session automatically");
   sees("This may sign out another device when SCC needs to end the previous session.");

@@ -40,6 +40,11 @@ TEST_F(Wayland, ShowsFreshFiguresToAPersonWhoComesBackFromTheWebsite) {
   reads("Signed in");
   const auto turns = [this] { return heard("VelmorRuntime lifecycle"); };
   const int before = turns();
+  auto* program = GTK_APPLICATION(g_application_get_default());
+  g_action_group_activate_action(G_ACTION_GROUP(program), "settings", nullptr);
+  const auto settings = [&] { return gtk_application_get_active_window(program); };
+  runUntil([&] { return settings() != sheet().window().get() && gtk_window_is_active(settings()); });
+  gtk_window_close(settings());
   click("AI data sharing…");
   press("Allow AI data sharing");
   press("Turn off AI data sharing");
@@ -62,4 +67,8 @@ TEST_F(Wayland, ShowsFreshFiguresToAPersonWhoComesBackFromTheWebsite) {
   desktop.showWorkspace(1);
   sees(velmor::Formats().number(std::int64_t{5420}));
   EXPECT_EQ(turns(), before + 2);
+
+  press("Done");
+  closeWindow();
+  runUntil([this] { return !services().runtime.isForeground(); });
 }
