@@ -32,8 +32,10 @@ Task<> SCCRunEnding::settleFailure(std::string id, std::exception_ptr failure, b
   // One that is complete merely couldn't be saved yet.
   if (record == nullptr || record->is("manualPause") || record->status() == "completed") co_return;
 
-  const auto reduced = SCCRunFailure::of(
-      failure, {.status = record->status(), .signingIn = signingIn, .connected = with_.network.connected()});
+  const auto reduced = SCCRunFailure::of(failure, {.status = record->status(),
+                                                   .signingIn = signingIn,
+                                                   .connected = with_.network.connected(),
+                                                   .hasSearch = record->currentQueryID().has_value()});
   if (reduced.endsPlanning) noteRefund(*record, failure);
   reduced.applyTo(*record, with_.clock.date());
   if (reduced.wantsPerson()) attempt([&] { with_.browser.show(account, true); });
