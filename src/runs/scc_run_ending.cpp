@@ -8,11 +8,15 @@
 namespace velmor {
 namespace {
 
-/// Keeps what the service says of a run for which it has no plan: whether its charge has still to come back.
+/// Keeps what the service says of a run for which it has no plan: that it has ended, and whether its charge
+/// has still to come back.
 void noteRefund(SCCRunRecord& record, const std::exception_ptr& failure) {
   try {
     std::rethrow_exception(failure);
   } catch (const SCCControlFailure& refused) {
+    // It sent a plan, which nobody could use, and takes the run for one that goes on.
+    if (refused.response().is_null()) return;
+    record.fields.erase("planningSent");
     const auto serverID = optionalText(refused.response(), "run_id");
     if (serverID && isUuid(*serverID)) record.run()["serverRunId"] = *serverID;
     const Json& billing = objectAt(refused.response(), "billing");

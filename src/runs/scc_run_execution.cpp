@@ -78,8 +78,10 @@ Task<> SCCRunExecution::plan(Work& work) {
   if (found.is_null()) throw SCCControlFailure("planning_pending");
 
   SCCRunRecord& record = with_.store.require(work.id);
-  record.fields["plan"] = SCCRunPolicy::validatedPlan(found);
   record.run()["serverRunId"] = *serverID;
+  if (!attempt([&] { record.fields["plan"] = SCCRunPolicy::validatedPlan(found); })) {
+    throw SCCControlFailure("invalid_plan");
+  }
   co_await with_.store.persist(work.id, work.browser.account);
 }
 

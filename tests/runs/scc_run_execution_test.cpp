@@ -129,26 +129,37 @@ TEST_F(SccRunExecutionTest, GoesOnWithTheSearchOnceSignedInAgain) {
 TEST_F(SccRunExecutionTest, AnswersOfTheServiceEndInTheirStatus) {
   struct Case {
     Json reply;
-    std::string status, code;
+    std::string status, code, known;
     bool settles = false;
   };
   const auto* const server = PlayedRunService::kServerID;
   const std::vector<Case> cases = {
-      {{{"run_id", "../x"}, {"plan", service.plan()}}, "failed", "automation_failed"},
-      {{{"run_id", server}, {"plan", {{"queries", Json::array()}}}}, "failed", "automation_failed"},
-      {{{"run_id", server}}, "paused", "planning_pending"},
-      {{{"run_id", server}, {"error_code", "insufficient_credits"}}, "failed", "insufficient_credits"},
+      {{{"run_id", "../x"}, {"plan", service.plan()}},
+       "failed",
+       "automation_failed",
+       "failed: automation_failed"},
+      {{{"run_id", server}, {"plan", {{"queries", Json::array()}}}, {"billing", {{"refunded", false}}}},
+       "failed",
+       "invalid_plan",
+       "failed: automation_failed"},
+      {{{"run_id", server}}, "paused", "planning_pending", "paused"},
+      {{{"run_id", server}, {"error_code", "insufficient_credits"}},
+       "failed",
+       "insufficient_credits",
+       "planned"},
       {{{"run_id", server}, {"error_code", "planning_failed"}, {"billing", {{"refunded", false}}}},
        "failed",
        "planning_failed",
+       "planned",
        true},
   };
-  for (const auto& [reply, wanted, code, settles] : cases) {
+  for (const auto& [reply, wanted, code, known, settles] : cases) {
     SCOPED_TRACE(reply.dump());
     service.planReply = reply;
     const auto id = ask();
     awaitStatus(id, wanted);
     EXPECT_EQ(error(id), code);
+    EXPECT_EQ(service.state, known);
     EXPECT_EQ(store.require(id).is("settlement"), settles);
     EXPECT_FALSE(store.require(id).fields.contains("plan"));
   }
