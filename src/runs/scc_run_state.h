@@ -19,6 +19,9 @@ struct SCCRunState {
   std::optional<Execution> execution;
   bool isExecuting(const std::string& runID) const { return execution && execution->runID == runID; }
 
+  /// At the research site. Stays true after an execution that came no further.
+  bool signingIn = false;
+
   /// Runs that the page resumed while their execution was still ending. Who cancels a run takes it out.
   std::set<std::string> resuming;
 

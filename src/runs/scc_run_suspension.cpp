@@ -10,7 +10,9 @@ namespace velmor {
 SCCRunSuspension::SCCRunSuspension(const Collaborators& with)
     : with_(with),
       passEnded_(observe<SCCRunPassEnded>([this](const auto&) { scheduleRetry(); })),
-      answered_(observe<SCCServiceAnswered>([this](const auto&) { retryDelay_ = kFirstRetry; })) {}
+      answered_(observe<SCCServiceAnswered>([this](const auto&) {
+        if (!with_.state.signingIn) retryDelay_ = kFirstRetry;
+      })) {}
 
 void SCCRunSuspension::suspend() {
   with_.state.suspended = true;
@@ -69,9 +71,12 @@ void SCCRunSuspension::scheduleRetry() {
 }
 
 Task<> SCCRunSuspension::retry() {
-  const auto delay = retryDelay_;
-  retryDelay_ = std::min<Clock::Duration>(2 * delay, kLastRetry);
-  co_await with_.clock.sleep(delay);
+  const auto begin = with_.clock.now();
+  // In steps, because the delay may become shorter meanwhile.
+  for (auto left = retryDelay_; left > left.zero(); left = begin + retryDelay_ - with_.clock.now()) {
+    co_await with_.clock.sleep(std::min<Clock::Duration>(left, kFirstRetry));
+  }
+  retryDelay_ = std::min<Clock::Duration>(2 * retryDelay_, kLastRetry);
   const auto& account = with_.store.account();
   if (!account || with_.state.suspended || !with_.network.connected()) co_return;
   co_await resumeSuspendedRuns(*account);

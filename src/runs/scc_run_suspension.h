@@ -42,7 +42,8 @@ class SCCRunSuspension {
   static constexpr auto kLastRetry = std::chrono::minutes(10);
 
   Collaborators with_;
-  /// Doubles until the service answers, so that nobody hammers one that is down.
+  /// Doubles until the service answers, so that nobody hammers one that is down. While the research site lets
+  /// nobody in, the answers of the service say nothing.
   Clock::Duration retryDelay_ = kFirstRetry;
   Held<> retry_;
   Observer passEnded_, answered_;

@@ -183,4 +183,35 @@ TEST_F(SccRunExecutionTest, AsksASilentServiceLessAndLess) {
     runUntil([&] { return asked > before; });
     awaitStatus(id, "paused");
   }
+  // Somebody else got an answer.
+  const int before = asked;
+  notify(SCCServiceAnswered{});
+  runReady();
+  clock.turn(std::chrono::seconds(30));
+  runUntil([&] { return asked > before; });
+  awaitStatus(id, "paused");
+}
+
+TEST_F(SccRunExecutionTest, VisitsABrokenSiteLessAndLessAlthoughTheServiceAnswers) {
+  int visits = 0;
+  browser.beforeStep = [&](std::string step) -> Task<> {
+    if (step == "search") throw DesktopFailure::manual("This is an error page.");
+    if (step == "prepare" && ++visits > 1) throw HttpFailure(HttpFailure::Kind::connection);
+    co_return;
+  };
+  const auto id = ask();
+  awaitStatus(id, "paused");
+  for (const int seconds : {30, 60, 120}) {
+    const int before = visits;
+    clock.turn(std::chrono::seconds(seconds - 1));
+    settle();
+    EXPECT_EQ(visits, before) << seconds;
+    EXPECT_EQ(service.state, "paused");
+    clock.turn(std::chrono::seconds(1));
+    runUntil([&] { return visits > before; });
+    awaitStatus(id, "paused");
+  }
+  proceed();
+  clock.turn(std::chrono::seconds(240));
+  awaitStatus(id, "completed");
 }
