@@ -149,6 +149,8 @@ class ResearchInterruptions : public ResearchWorld {
   void pageHears(const Json& run) override {
     const auto id = run.at("id").get<std::string>();
     shown[id] = asPageKnows(run);
+    // One that has stopped is shown as it is, also on a full disk.
+    if (runs.store.hasUnsaved()) return;
     saved[id] = std::max(saved[id], run.at("progress").at("completedQueries").get<std::size_t>());
   }
 
