@@ -20,9 +20,11 @@ ResearchLifecycle::ResearchLifecycle(RunServices& runs, SCCRunBrowser& browser) 
     runs.store.accountChanged();
     browser.resetIfAccountChanged();
   }));
-  observers_.push_back(observe<SCCCredentialsChanged>([&runs, &browser](const auto&) {
+  observers_.push_back(observe<SCCCredentialsChanged>([&runs, &browser](const auto& change) {
     runs.suspension.suspend();
     browser.connectionSettingsChanged();
+    if (!change.savedFor) return;
+    spawn([&runs, account = *change.savedFor]() -> Task<> { co_await runs.resumeWaitingRuns(account); });
   }));
 }
 
