@@ -53,19 +53,17 @@ void openInto(const std::filesystem::path& path, const OfflineReadableAsset& ass
 Task<SavedResource> SCCCaptureStore::saveRunCapture(Document findings, std::string runID,
                                                     OfflineAccount account) {
   const auto turn = co_await findings_.next();
-  if (!co_await earlierFindings(runID)) {
-    co_return co_await saveFindings(std::move(findings), runID, std::nullopt, account);
+  if (co_await earlierFindings(runID)) {
+    // Saving uses them up.
+    Document copy = co_await onWorker([&] { return findings; });
+    auto saved = co_await outcome(saveFindings(std::move(copy), runID, std::nullopt, account));
+    if (saved.succeeded() || co_await earlierFindings(runID)) {
+      co_await onWorker([&] { findings.content = nullptr; });  // It can take a while.
+      co_return std::move(saved).value();
+    }
+    // The person has removed what was there, and its PDFs with it.
   }
-  auto saved = co_await outcome(
-      saveFindings(co_await onWorker([&] { return findings; }), runID, std::nullopt, account));
-  // The person may remove in the midst of this what was saved. These findings are new, and go without its
-  // PDFs.
-  if (!saved.succeeded() && !co_await earlierFindings(runID)) {
-    saved = co_await outcome(saveFindings(std::move(findings), runID, std::nullopt, account));
-  }
-  // Large findings take a while to release.
-  co_await onWorker([&] { findings.content = nullptr; });
-  co_return std::move(saved).value();
+  co_return co_await saveFindings(std::move(findings), runID, std::nullopt, account);
 }
 
 Task<SavedResource> SCCCaptureStore::saveJudgment(SCCJudgment judgment, std::string runID,
