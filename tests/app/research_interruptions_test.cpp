@@ -104,7 +104,7 @@ class ResearchInterruptions : public ResearchWorld {
   }
   /// All is well again, and the person does what only they can do.
   void recover() {
-    diskIsFull = serviceIsSilent = siteWantsPerson = false;
+    diskIsFull = serviceIsSilent = siteIsBroken = siteWantsPerson = false;
     network.set(true);
     if (activeAccount().empty()) {
       signIn(person);
@@ -220,6 +220,7 @@ class ResearchInterruptions : public ResearchWorld {
        }},
       {"full disk", [this] { diskIsFull = true; }},
       {"silent service", [this] { serviceIsSilent = true; }},
+      {"broken site", [this] { siteIsBroken = true; }},
       {"site wants the person", [this] { siteWantsPerson = true; }},
       {"new login",
        [this] {
