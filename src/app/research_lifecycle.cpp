@@ -23,8 +23,7 @@ ResearchLifecycle::ResearchLifecycle(RunServices& runs, SCCRunBrowser& browser) 
   observers_.push_back(observe<SCCCredentialsChanged>([&runs, &browser](const auto& change) {
     runs.suspension.suspend();
     browser.connectionSettingsChanged();
-    if (!change.savedFor) return;
-    spawn([&runs, account = *change.savedFor]() -> Task<> { co_await runs.resumeWaitingRuns(account); });
+    if (change.isSaved) runs.state.hasNewLogin = true;
   }));
 }
 

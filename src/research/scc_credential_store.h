@@ -25,8 +25,7 @@ struct SCCCredentialSummary {
 
 /// A login was saved or removed.
 struct SCCCredentialsChanged {
-  /// Whose login was saved; none when one was removed.
-  std::optional<OfflineAccount> savedFor;
+  bool isSaved;
 };
 
 /// Keeps the login of each account in the keyring. Its operations run one at a time, in order. They belong to
@@ -57,7 +56,7 @@ class SCCCredentialStore {
   /// Once the keyring is changing, the change and its announcement no longer depend on whoever asked for
   /// them.
   Task<> change(AsyncFunction<void(OfflineKeyStore::Check)> step, OfflineKeyStore::Check mayChange,
-                SCCCredentialsChanged change);
+                bool saves);
 
   OfflineKeyStore& keys_;
   const MobileAccountCoordinator& accounts_;

@@ -22,6 +22,9 @@ struct SCCRunState {
   /// At the research site. Stays true after an execution that came no further.
   bool signingIn = false;
 
+  /// A login for the site was saved since runs went on last. The next time, those that wait for one do, too.
+  bool hasNewLogin = false;
+
   /// Runs that the page resumed while their execution was still ending. Who cancels a run takes it out.
   std::set<std::string> resuming;
 

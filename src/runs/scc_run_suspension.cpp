@@ -1,11 +1,18 @@
 #include "runs/scc_run_suspension.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "core/end_of.h"
 #include "runs/scc_run_failure.h"
 
 namespace velmor {
+namespace {
+
+/// At the research site.
+bool waitsForPerson(const SCCRunRecord& record) { return record.status() == "needs_connection"; }
+
+}  // namespace
 
 SCCRunSuspension::SCCRunSuspension(const Collaborators& with)
     : with_(with),
@@ -34,17 +41,20 @@ void SCCRunSuspension::suspendAndReset() {
 Task<> SCCRunSuspension::resumeSuspendedRuns(OfflineAccount account) {
   co_await with_.store.ensureLoaded(account);
   with_.state.suspended = false;
-  co_await requeue([](const SCCRunRecord& record) { return record.isAutoPaused(); }, account);
+  const auto goesOn = [hasLogin = std::exchange(with_.state.hasNewLogin, false)](const SCCRunRecord& record) {
+    return record.isAutoPaused() || (hasLogin && waitsForPerson(record));
+  };
+  co_await requeue(goesOn, account);
   with_.worker.startWorker(account);
 }
 
 Task<> SCCRunSuspension::resumeWaitingRuns(OfflineAccount account) {
   co_await with_.store.ensureLoaded(account);
-  co_await requeue([](const SCCRunRecord& record) { return record.status() == "needs_connection"; }, account);
+  co_await requeue(&waitsForPerson, account);
   with_.worker.startWorker(account);
 }
 
-Task<> SCCRunSuspension::requeue(bool (*waits)(const SCCRunRecord&), OfflineAccount account) {
+Task<> SCCRunSuspension::requeue(std::function<bool(const SCCRunRecord&)> waits, OfflineAccount account) {
   for (const auto& id : with_.store.ids()) {
     // One that has just stopped still saves and tells so.
     const auto& execution = with_.state.execution;

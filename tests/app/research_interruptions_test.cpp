@@ -225,7 +225,7 @@ class ResearchInterruptions : public ResearchWorld {
       {"new login",
        [this] {
          siteWantsPerson = false;
-         if (!activeAccount().empty()) notify(SCCCredentialsChanged{accounts->requireAccount()});
+         notify(SCCCredentialsChanged{.isSaved = true});
        }},
       {"time passes", [this] { clock.turn(2min); }},
       {"all is well", [this] { recover(); }},
@@ -255,7 +255,7 @@ TEST_F(ResearchInterruptions, EndWithALoginForTheSite) {
   siteWantsPerson = true;
   begin("reader");
   for (const bool isForgotten : {false, true}) {
-    if (isForgotten) notify(SCCCredentialsChanged{});
+    if (isForgotten) notify(SCCCredentialsChanged{.isSaved = false});
     live();
     EXPECT_EQ(status(first), "needs_connection");
     EXPECT_EQ(status(second), "queued");
