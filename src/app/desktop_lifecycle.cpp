@@ -16,6 +16,8 @@ void DesktopLifecycle::start() {
   observers_.push_back(
       observe<NetworkStateChanged>([this](const auto& event) { networkChanged(event.connected); }));
   observers_.push_back(observe<MobileAccountChanged>([this](const auto&) { requestRefresh(); }));
+  // Research stops for this, and a refresh would bring it back.
+  observers_.push_back(observe<SystemWillSleep>([this](const auto&) { refresh_.cancel(); }));
   // Research has stopped for these, and one that runs may be past the step that brings it back.
   observers_.push_back(observe<SystemDidWake>([this](const auto&) { startRefresh(); }));
   observers_.push_back(observe<SCCCredentialsChanged>([this](const auto&) { startRefresh(); }));

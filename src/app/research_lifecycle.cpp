@@ -20,9 +20,10 @@ ResearchLifecycle::ResearchLifecycle(RunServices& runs, SCCRunBrowser& browser) 
     runs.store.accountChanged();
     browser.resetIfAccountChanged();
   }));
-  observers_.push_back(observe<SCCCredentialsChanged>([&runs, &browser](const auto&) {
+  observers_.push_back(observe<SCCCredentialsChanged>([&runs, &browser](const auto& change) {
     runs.suspension.suspend();
     browser.connectionSettingsChanged();
+    if (change.isSaved) runs.state.hasNewLogin = true;
   }));
 }
 

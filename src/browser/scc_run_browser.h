@@ -5,11 +5,20 @@
 #include <vector>
 
 #include "browser/scc_browser_state.h"
+#include "core/desktop_failure.h"
 #include "core/json.h"
 #include "core/task.h"
 #include "research/scc_judgment.h"
 
 namespace velmor {
+
+/// The site lacks nothing but a login that it accepts.
+class SCCLoginNeeded : public DesktopFailure {
+ public:
+  SCCLoginNeeded()
+      : DesktopFailure(manual("Sign in to SCC Online here, or save a login in Computer Use → Connections.")) {
+  }
+};
 
 /// The research browser as the research runs use it, so that a test can play it. Every step with a run fails
 /// as `SCCPages` does once the run isn't the bound one any more.
@@ -21,7 +30,8 @@ class SCCRunBrowser {
   virtual ~SCCRunBrowser() = default;
 
   /// Binds the run and signs in on the site. Throws `NativeAuthFailure::busy` while somebody else has the
-  /// browser, and `DesktopFailure::manual` when the site wants the person. After a failure nothing is bound.
+  /// browser, `HttpFailure` while the site has only error pages, and `DesktopFailure::manual` when it wants
+  /// the person: `SCCLoginNeeded` if for a login alone. After a failure nothing is bound.
   virtual Task<> prepareRun(SCCRun run) = 0;
   /// Does nothing for a run that isn't bound.
   virtual void releaseRun(const std::string& id) = 0;

@@ -53,7 +53,9 @@ SCCRunStatus sccRunStatus(const Json& run, int queued) {
   const auto completed = optionalInteger(progress, "completedQueries").value_or(0);
   const auto total = optionalInteger(progress, "totalQueries").value_or(0);
   shown.title = firstCharacters(optionalText(run, "query").value_or(kResearch), kLongestTitle);
-  shown.detail = labelOf(stage, optionalText(run, "status").value_or(""));
+  const auto problem = optionalText(objectAt(run, "error"), "message");
+  shown.detail = problem == kSCCSignIn ? "Sign in to SCC Online"
+                                       : labelOf(stage, optionalText(run, "status").value_or(""));
   if (total > 0) {
     shown.detail += stage == "saved" ? " · " + ofAll(completed, total) + " searches complete"
                                      : " · Search " + ofAll(std::min(completed + 1, total), total);
@@ -68,7 +70,7 @@ SCCRunStatus sccRunStatus(const Json& run, int queued) {
   if (optionalFlag(progress, "canSkipSearch").value_or(false) && runID && queryID) {
     shown.skip = {*runID, *queryID};
   }
-  if (const auto problem = optionalText(objectAt(run, "error"), "message")) {
+  if (problem) {
     shown.remark = *problem;
   } else if (stage == "reading" || stage == "checking" || stage == "saving") {
     shown.remark = "Keep working in Velmor.Law. Closing this view does not stop SCC.";

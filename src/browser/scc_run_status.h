@@ -2,10 +2,14 @@
 
 #include <optional>
 #include <string>
+#include <string_view>
 
 #include "core/json.h"
 
 namespace velmor {
+
+/// The message of a run that waits for nothing but a login.
+inline constexpr std::string_view kSCCSignIn = "Sign in to SCC Online to continue this search.";
 
 /// What the research browser's window tells of the research runs. As it stands, there are none.
 struct SCCRunStatus {

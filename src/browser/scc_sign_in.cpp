@@ -2,16 +2,20 @@
 
 #include <utility>
 
+#include "browser/scc_run_browser.h"
 #include "browser/scc_site_pages.h"
 #include "core/auth_failure.h"
 #include "core/desktop_failure.h"
 #include "core/desktop_policy.h"
+#include "platform/http_failure.h"
 #include "research/vocabulary.h"
 
 namespace velmor {
 namespace {
 
 constexpr std::chrono::seconds kLongestSignIn{90};
+/// For a start page that doesn't say at once whether somebody is signed in.
+constexpr std::chrono::seconds kLongestPuzzle{5};
 constexpr std::chrono::milliseconds kBetweenLooks{500};
 
 /// Only the person can go on from here, so that a login would be in the way.
@@ -43,17 +47,7 @@ void SCCSignIn::releaseRun(const std::string& id) {
 
 Task<> SCCSignIn::ensureSignedIn(SCCRun run) {
   with_.window.say("Checking SCC sign-in…");
-  const auto isThere = [this] {
-    const auto tab = with_.state.tabs.active();
-    return tab && !tab->isLoading() && DesktopPolicy::isResearchSiteURL(tab->address());
-  };
-  // The first page may have failed to come, and nobody else would ask for it again.
-  const auto blank = with_.state.tabs.active();
-  if (blank && !blank->isLoading() && !blank->address()) {
-    blank->load(scc_pages::addressOf("/"));
-  }
-  co_await with_.pages.until(isThere, run);
-  const auto state = sessionState(co_await with_.pages.send("SCC_GET_AUTH_STATE", Json::object(), run));
+  const auto state = co_await stateOfSite(run);
   if (state == SCCSessionState::authenticated) co_return;
 
   const auto login = co_await savedLogin(run);
@@ -65,8 +59,51 @@ Task<> SCCSignIn::ensureSignedIn(SCCRun run) {
   try {
     co_await within(with_.clock, kLongestSignIn, settle(run, login.closePreviousSession));
   } catch (const TimedOut&) {
+    ensureNoErrorPage();
     throw DesktopFailure::timeout();
   }
+}
+
+/// The first page may have failed to come, and an error page says nothing of the session: both would stay,
+/// because nobody else loads another one.
+Task<SCCSessionState> SCCSignIn::stateOfSite(SCCRun run) {
+  const auto blank = with_.state.tabs.active();
+  if (blank && !blank->isLoading() && !blank->address()) blank->load(scc_pages::addressOf("/"));
+  co_await awaitPage(run);
+  auto state = co_await stateOfPage(run);
+  if (state != SCCSessionState::unknown) co_return state;
+
+  with_.state.tabs.active()->load(scc_pages::addressOf("/"));
+  co_await awaitPage(run);
+  const auto end = with_.clock.now() + kLongestPuzzle;
+  while (state == SCCSessionState::unknown && with_.clock.now() < end) {
+    co_await with_.clock.sleep(kBetweenLooks);
+    state = co_await stateOfPage(run);
+  }
+  if (state == SCCSessionState::unknown) ensureNoErrorPage();
+  co_return state;
+}
+
+Task<> SCCSignIn::awaitPage(SCCRun run) {
+  const auto isThere = [this] {
+    const auto tab = with_.state.tabs.active();
+    return tab && !tab->isLoading() && DesktopPolicy::isResearchSiteURL(tab->address());
+  };
+  co_await with_.pages.until(isThere, run);
+}
+
+void SCCSignIn::ensureNoErrorPage() const {
+  const auto tab = with_.state.tabs.active();
+  if (tab && tab->isErrorPage()) throw HttpFailure(HttpFailure::Kind::connection);
+}
+
+Task<SCCSessionState> SCCSignIn::stateOfPage(SCCRun run) {
+  const auto tab = with_.state.tabs.active();
+  if (!tab || tab->isLoading()) co_return SCCSessionState::unknown;
+  const auto reply = co_await outcome(with_.pages.send("SCC_GET_AUTH_STATE", Json::object(), run));
+  co_await stopIfCancelled();
+  with_.pages.ensureCurrent(run);
+  co_return reply.succeeded() ? sessionState(reply.value()) : SCCSessionState::unknown;
 }
 
 Task<bool> SCCSignIn::hasLostSession(SCCRun run) {
@@ -82,10 +119,7 @@ Task<SCCCredentials> SCCSignIn::savedLogin(SCCRun run) {
   auto login = co_await outcome(logins_.load(run.account));
   co_await stopIfCancelled();
   with_.pages.ensureCurrent(run);
-  if (!login.succeeded() || !login.value()) {
-    throw DesktopFailure::manual(
-        "Sign in to SCC Online here, or save a login in Computer Use → Connections.");
-  }
+  if (!login.succeeded() || !login.value()) throw SCCLoginNeeded();
   co_return *std::move(login).value();
 }
 
@@ -93,16 +127,12 @@ Task<SCCCredentials> SCCSignIn::savedLogin(SCCRun run) {
 Task<> SCCSignIn::settle(SCCRun run, bool mayClosePreviousSession) {
   while (true) {
     with_.pages.ensureCurrent(run);
-    auto state = SCCSessionState::unknown;
-    const auto tab = with_.state.tabs.active();
-    if (tab && !tab->isLoading()) {
-      const auto reply = co_await outcome(with_.pages.send("SCC_GET_AUTH_STATE", Json::object(), run));
-      if (reply.succeeded()) state = sessionState(reply.value());
-    }
+    const auto state = co_await stateOfPage(run);
     if (state == SCCSessionState::authenticated) co_return;
+    if (state == SCCSessionState::invalidLogin) throw SCCLoginNeeded();
     if (state == SCCSessionState::sessionConflict && mayClosePreviousSession) {
       co_await with_.pages.send("SCC_CLOSE_PREVIOUS_SESSION", Json::object(), run);
-    } else if (needsPerson(state) || state == SCCSessionState::invalidLogin) {
+    } else if (needsPerson(state)) {
       throw DesktopFailure::manual(
           "Complete SCC verification or resolve the active session in this browser, then retry.");
     }

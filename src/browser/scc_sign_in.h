@@ -5,6 +5,7 @@
 #include "browser/scc_workflow.h"
 #include "core/spawn.h"
 #include "research/scc_credential_store.h"
+#include "research/vocabulary.h"
 
 namespace velmor {
 
@@ -18,7 +19,8 @@ class SCCSignIn {
   void releaseRun(const std::string& id);
 
   /// For a run that is bound already. Uses the saved login unless somebody is signed in. Throws
-  /// `DesktopFailure`: `manual` when the site wants the person, `timeout` when it doesn't settle.
+  /// `DesktopFailure`: `manual` when the site wants the person, `timeout` when it doesn't settle; and
+  /// `HttpFailure` while the site has only error pages.
   Task<> ensureSignedIn(SCCRun run);
 
   /// Does work that needs the sign-in. The site ends sessions without a word to the pages that are open: when
@@ -32,6 +34,10 @@ class SCCSignIn {
   }
 
  private:
+  Task<SCCSessionState> stateOfSite(SCCRun run);
+  Task<> awaitPage(SCCRun run);
+  void ensureNoErrorPage() const;
+  Task<SCCSessionState> stateOfPage(SCCRun run);
   Task<bool> hasLostSession(SCCRun run);
   Task<SCCCredentials> savedLogin(SCCRun run);
   Task<> settle(SCCRun run, bool mayClosePreviousSession);

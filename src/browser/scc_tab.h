@@ -20,6 +20,8 @@ class SCCTab {
   virtual std::optional<Url> address() const = 0;
   /// Ends for every load, also for one that gets no answer. A tab that isn't loading need not have a page.
   virtual bool isLoading() const = 0;
+  /// Whether the site sent the page in place of one that it could not give.
+  virtual bool isErrorPage() const = 0;
   /// What the page calls itself; empty when it has no name.
   virtual std::string title() const = 0;
   /// Takes the place of whatever the tab shows or loads.

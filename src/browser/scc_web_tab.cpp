@@ -114,6 +114,13 @@ std::optional<Url> SCCWebTab::address() const {
 
 bool SCCWebTab::isLoading() const { return !closed_ && !givenUp_ && webkit_web_view_is_loading(view_.get()); }
 
+bool SCCWebTab::isErrorPage() const {
+  constexpr guint kFirstError = 400;
+  auto* page = closed_ ? nullptr : webkit_web_view_get_main_resource(view_.get());
+  auto* response = page ? webkit_web_resource_get_response(page) : nullptr;
+  return response && webkit_uri_response_get_status_code(response) >= kFirstError;
+}
+
 std::string SCCWebTab::title() const { return closed_ ? "" : textOf(webkit_web_view_get_title(view_.get())); }
 
 void SCCWebTab::load(const std::string& url) {

@@ -59,6 +59,7 @@ class SCCWebTab final : public SCCTab, public std::enable_shared_from_this<SCCWe
 
   std::optional<Url> address() const override;
   bool isLoading() const override;
+  bool isErrorPage() const override;
   std::string title() const override;
   void load(const std::string& url) override;
   Task<Json> call(Json message) override;

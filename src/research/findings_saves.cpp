@@ -53,6 +53,16 @@ void openInto(const std::filesystem::path& path, const OfflineReadableAsset& ass
 Task<SavedResource> SCCCaptureStore::saveRunCapture(Document findings, std::string runID,
                                                     OfflineAccount account) {
   const auto turn = co_await findings_.next();
+  if (co_await earlierFindings(runID)) {
+    // Saving uses them up.
+    Document copy = co_await onWorker([&] { return findings; });
+    auto saved = co_await outcome(saveFindings(std::move(copy), runID, std::nullopt, account));
+    if (saved.succeeded() || co_await earlierFindings(runID)) {
+      co_await onWorker([&] { findings.content = nullptr; });  // It can take a while.
+      co_return std::move(saved).value();
+    }
+    // The person has removed what was there, and its PDFs with it.
+  }
   co_return co_await saveFindings(std::move(findings), runID, std::nullopt, account);
 }
 

@@ -94,7 +94,7 @@ Task<> SCCCredentialStore::write(SCCCredentials login, OfflineAccount account) {
   co_await change(
       [this, secret = bytesOf(jsonText(login, DateForm::seconds)), item = account.directoryName()](
           OfflineKeyStore::Check check) -> Task<> { co_await keys_.store(secret, item, std::move(check)); },
-      [this, account] { accounts_.ensureCurrent(account); });
+      [this, account] { accounts_.ensureCurrent(account); }, true);
 }
 
 Task<> SCCCredentialStore::remove(OfflineAccount account) {
@@ -104,7 +104,7 @@ Task<> SCCCredentialStore::remove(OfflineAccount account) {
       [this, item = account.directoryName()](OfflineKeyStore::Check check) -> Task<> {
         co_await keys_.remove(item, std::move(check));
       },
-      [this, account] { accounts_.ensureCurrent(account); });
+      [this, account] { accounts_.ensureCurrent(account); }, false);
 }
 
 Task<> SCCCredentialStore::removeErased(std::string digest) {
@@ -113,19 +113,19 @@ Task<> SCCCredentialStore::removeErased(std::string digest) {
       [this, digest](OfflineKeyStore::Check check) -> Task<> {
         co_await keys_.remove(digest, std::move(check));
       },
-      [] {});
+      [] {}, false);
 }
 
 Task<> SCCCredentialStore::change(AsyncFunction<void(OfflineKeyStore::Check)> step,
-                                  OfflineKeyStore::Check mayChange) {
+                                  OfflineKeyStore::Check mayChange, bool saves) {
   const auto changes = std::make_shared<bool>(false);
   const auto check = [changes, mayChange = std::move(mayChange)] {
     mayChange();
     *changes = true;
   };
-  auto work = spawnLasting([step = std::move(step), check]() -> Task<> {
+  auto work = spawnLasting([step = std::move(step), check, saves]() -> Task<> {
     co_await answered(step(check));
-    notify(SCCCredentialsChanged{});
+    notify(SCCCredentialsChanged{.isSaved = saves});
   });
   const std::stop_callback onCancel(co_await currentStop(), [&] {
     if (!*changes) work.cancel();

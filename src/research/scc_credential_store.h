@@ -24,7 +24,9 @@ struct SCCCredentialSummary {
 };
 
 /// A login was saved or removed.
-struct SCCCredentialsChanged {};
+struct SCCCredentialsChanged {
+  bool isSaved;
+};
 
 /// Keeps the login of each account in the keyring. Its operations run one at a time, in order. They belong to
 /// the account they are given and fail with `OfflineError::accountChanged` once that is over, also while the
@@ -53,7 +55,8 @@ class SCCCredentialStore {
   Task<> write(SCCCredentials login, OfflineAccount account);
   /// Once the keyring is changing, the change and its announcement no longer depend on whoever asked for
   /// them.
-  Task<> change(AsyncFunction<void(OfflineKeyStore::Check)> step, OfflineKeyStore::Check mayChange);
+  Task<> change(AsyncFunction<void(OfflineKeyStore::Check)> step, OfflineKeyStore::Check mayChange,
+                bool saves);
 
   OfflineKeyStore& keys_;
   const MobileAccountCoordinator& accounts_;

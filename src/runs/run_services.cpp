@@ -11,7 +11,8 @@ RunServices::RunServices(const Collaborators& with, SCCRunClient& client)
       skips({store, state, with.browser, with.accounts}),
       ending({store, skips, findings, messages, with.browser, with.accounts, with.network, with.clock}),
       searches({store, state, skips, messages, with.browser, with.accounts, with.clock}),
-      executions({store, client, skips, searches, findings, messages, ending, with.browser, with.accounts}),
+      executions(
+          {store, state, client, skips, searches, findings, messages, ending, with.browser, with.accounts}),
       worker({store, state, skips, messages, executions, with.accounts, with.network}),
       suspension({store, state, worker, with.browser, with.accounts, with.network, with.clock}),
       display(store, state, with.browser),

@@ -8,11 +8,15 @@
 namespace velmor {
 namespace {
 
-/// Keeps what the service says of a run for which it has no plan: whether its charge has still to come back.
+/// Keeps what the service says of a run for which it has no plan: that it has ended, and whether its charge
+/// has still to come back.
 void noteRefund(SCCRunRecord& record, const std::exception_ptr& failure) {
   try {
     std::rethrow_exception(failure);
   } catch (const SCCControlFailure& refused) {
+    // It sent a plan, which nobody could use, and takes the run for one that goes on.
+    if (refused.response().is_null()) return;
+    record.fields.erase("planningSent");
     const auto serverID = optionalText(refused.response(), "run_id");
     if (serverID && isUuid(*serverID)) record.run()["serverRunId"] = *serverID;
     const Json& billing = objectAt(refused.response(), "billing");
@@ -32,8 +36,10 @@ Task<> SCCRunEnding::settleFailure(std::string id, std::exception_ptr failure, b
   // One that is complete merely couldn't be saved yet.
   if (record == nullptr || record->is("manualPause") || record->status() == "completed") co_return;
 
-  const auto reduced = SCCRunFailure::of(
-      failure, {.status = record->status(), .signingIn = signingIn, .connected = with_.network.connected()});
+  const auto reduced = SCCRunFailure::of(failure, {.status = record->status(),
+                                                   .signingIn = signingIn,
+                                                   .connected = with_.network.connected(),
+                                                   .hasSearch = record->currentQueryID().has_value()});
   if (reduced.endsPlanning) noteRefund(*record, failure);
   reduced.applyTo(*record, with_.clock.date());
   if (reduced.wantsPerson()) attempt([&] { with_.browser.show(account, true); });

@@ -26,14 +26,14 @@ bool maySignInAgain(const std::exception_ptr& failure) {
 
 Task<> SCCRunExecution::execute(std::string id, OfflineAccount account) {
   Work work{.id = id, .browser = {account, newUuid()}};
+  with_.state.signingIn = false;
   const auto end = co_await outcome(carryOut(work));
   with_.browser.releaseRun(*work.browser.id);
   if (end.succeeded()) co_return;
   // In a cancelled task every wait would throw.
-  co_await endOf(
-      spawnLasting([this, id, account, failure = end.failure(), isIn = work.signingIn]() -> Task<> {
-        co_await with_.ending.settleFailure(id, failure, isIn, account);
-      }));
+  co_await endOf(spawnLasting([this, id, account, failure = end.failure()]() -> Task<> {
+    co_await with_.ending.settleFailure(id, failure, with_.state.signingIn, account);
+  }));
 }
 
 Task<> SCCRunExecution::carryOut(Work& work) {
@@ -78,15 +78,17 @@ Task<> SCCRunExecution::plan(Work& work) {
   if (found.is_null()) throw SCCControlFailure("planning_pending");
 
   SCCRunRecord& record = with_.store.require(work.id);
-  record.fields["plan"] = SCCRunPolicy::validatedPlan(found);
   record.run()["serverRunId"] = *serverID;
+  if (!attempt([&] { record.fields["plan"] = SCCRunPolicy::validatedPlan(found); })) {
+    throw SCCControlFailure("invalid_plan");
+  }
   co_await with_.store.persist(work.id, work.browser.account);
 }
 
 Task<> SCCRunExecution::prepareBrowser(Work& work) {
-  work.signingIn = true;
+  with_.state.signingIn = true;
   co_await with_.browser.prepareRun(work.browser);
-  work.signingIn = false;
+  with_.state.signingIn = false;
   work.isPrepared = true;
 }
 

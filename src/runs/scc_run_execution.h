@@ -13,6 +13,7 @@ class SCCRunExecution {
  public:
   struct Collaborators {
     SCCRunStore& store;
+    SCCRunState& state;
     SCCRunClient& client;
     SCCRunSkips& skips;
     SCCRunSearch& searches;
@@ -34,7 +35,6 @@ class SCCRunExecution {
     /// Under an id of its own, because a run can be executed again while its last execution ends.
     SCCRun browser;
     bool isPrepared = false;
-    bool signingIn = false;
   };
   Task<> carryOut(Work& work);
   Task<> plan(Work& work);

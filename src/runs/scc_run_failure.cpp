@@ -5,6 +5,8 @@
 #include <string_view>
 #include <system_error>
 
+#include "browser/scc_run_browser.h"
+#include "browser/scc_run_status.h"
 #include "core/auth_failure.h"
 #include "core/desktop_failure.h"
 #include "core/offline_error.h"
@@ -80,6 +82,16 @@ std::string codeOfStep(const std::exception_ptr& failure, bool signingIn) {
   }
 }
 
+bool isForLogin(const std::exception_ptr& failure) {
+  try {
+    std::rethrow_exception(failure);
+  } catch (const SCCLoginNeeded&) {
+    return true;
+  } catch (...) {
+    return false;
+  }
+}
+
 std::string codeOf(const std::exception_ptr& failure, const SCCRunFailure::Situation& situation) {
   bool isInterrupted = false;
   try {
@@ -103,9 +115,12 @@ std::string codeOf(const std::exception_ptr& failure, const SCCRunFailure::Situa
 SCCRunFailure SCCRunFailure::of(const std::exception_ptr& failure, const Situation& situation) {
   const auto code = codeOf(failure, situation);
   const Row& row = rowOf(code);
+  auto message = row.message;
+  if (message == kVerify && isForLogin(failure)) message = kSCCSignIn;
+  if (message == kSkippable && !situation.hasSearch) message = kOther.message;
   const bool staysStopped = situation.status == "cancelled" || (isStopped(situation) && !row.isFinal);
   return {.code = code,
-          .message = std::string(row.message),
+          .message = std::string(message),
           .status = staysStopped ? situation.status : std::string(row.status),
           .endsPlanning = row.endsPlanning};
 }

@@ -15,6 +15,8 @@ struct SCCRunFailure {
     std::string status;
     bool signingIn = false;
     bool connected = true;
+    /// Whether there is a search that the person could skip.
+    bool hasSearch = true;
   };
   static SCCRunFailure of(const std::exception_ptr& failure, const Situation& situation);
 

@@ -150,7 +150,7 @@ void SCCRunRecord::stop(const std::string& status, const Error& error, std::opti
   finalizeRejectedRun();
   if (hadEnded || isOneOf(kRefused, error.code)) return;
 
-  if (is("planningTerminal") || (!is("planningSent") && queries().empty())) {
+  if (!is("planningSent") && queries().empty()) {
     fields.erase("controlOutbox");
     return;
   }

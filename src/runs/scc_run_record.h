@@ -75,7 +75,7 @@ struct SCCRunRecord {
   /// For whatever stops a run but a pause by the person, which is an `updateRun` with `manualPause`. Changes
   /// status, error and stage, notes when the run finished, and leaves with it the control message that the
   /// service is owed from then on: so there is no moment at which the one is saved without the other. Nothing
-  /// is owed when no plan was ever asked for, when there can be none, and when the run was refused for its
+  /// is owed when no plan was ever asked for, when the service has none, and when the run was refused for its
   /// price; a run that had ended before keeps what it owed.
   void stop(const std::string& status, const Error& error, std::optional<std::string> stage, Clock::Date now);
   /// A run that the service refused for its price or credits has failed and owes nothing; leaves every other

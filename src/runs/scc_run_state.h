@@ -19,6 +19,12 @@ struct SCCRunState {
   std::optional<Execution> execution;
   bool isExecuting(const std::string& runID) const { return execution && execution->runID == runID; }
 
+  /// At the research site. Stays true after an execution that came no further.
+  bool signingIn = false;
+
+  /// A login for the site was saved since runs went on last. The next time, those that wait for one do, too.
+  bool hasNewLogin = false;
+
   /// Runs that the page resumed while their execution was still ending. Who cancels a run takes it out.
   std::set<std::string> resuming;
 

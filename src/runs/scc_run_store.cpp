@@ -159,10 +159,14 @@ Running<> SCCRunStore::persist(const std::string& id, const OfflineAccount& acco
            const auto saved = co_await outcome(save(id, *record, account));
            ensureCurrent(account, period);
            if (!jobs_.contains(id)) throw OfflineError::notFound();
-           if (!saved.succeeded()) unsaved_.insert(id);
+           if (saved.succeeded()) {
+             unsaved_.erase(id);
+           } else {
+             unsaved_.insert(id);
+           }
+           // One that has stopped must not seem to go on because the disk is full.
+           if (saved.succeeded() || !record->goesOn()) publish(id, runSummary(*record, account), account);
            saved.value();
-           unsaved_.erase(id);
-           publish(id, runSummary(*record, account), account);
          });
 }
 

@@ -19,7 +19,7 @@
 
 namespace velmor {
 
-/// A saved change of a run. `run` is its summary, as the page gets it.
+/// A change of a run that was saved, or that has stopped it. `run` is its summary, as the page gets it.
 struct SCCRunChanged {
   Json run;
   std::string ownerId;
@@ -71,7 +71,8 @@ class SCCRunStore {
   /// Saves the record as it is at this moment, then publishes its summary. It begins at once and finishes
   /// whatever becomes of the caller, so a cancelled task may call it; only awaiting the result throws there.
   /// Saves of one run reach the vault in their order. Fails with `OfflineError::notFound` without a record,
-  /// and as `SCCCaptureStore` does; the change then stays in memory, unpublished.
+  /// and as `SCCCaptureStore` does; the change then stays in memory, and is published only if the run has
+  /// stopped.
   Running<> persist(const std::string& id, const OfflineAccount& account);
   /// The last save of the run, which may have ended.
   std::optional<Running<>> lastWrite(const std::string& id) const;
@@ -87,7 +88,7 @@ class SCCRunStore {
 
   /// What the page gets to see of a run.
   Json runSummary(const SCCRunRecord& record, const OfflineAccount& account) const;
-  /// The summaries as they were last published, by id: they tell only what is saved.
+  /// The summaries as they were last published, by id: of a run that goes on they tell only what is saved.
   const std::map<std::string, Json>& publishedRuns() const { return published_; }
   /// Queued, and saved as such.
   bool isRunnable(const std::string& id) const;

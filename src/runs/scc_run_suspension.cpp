@@ -1,16 +1,25 @@
 #include "runs/scc_run_suspension.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "core/end_of.h"
 #include "runs/scc_run_failure.h"
 
 namespace velmor {
+namespace {
+
+/// At the research site.
+bool waitsForPerson(const SCCRunRecord& record) { return record.status() == "needs_connection"; }
+
+}  // namespace
 
 SCCRunSuspension::SCCRunSuspension(const Collaborators& with)
     : with_(with),
       passEnded_(observe<SCCRunPassEnded>([this](const auto&) { scheduleRetry(); })),
-      answered_(observe<SCCServiceAnswered>([this](const auto&) { retryDelay_ = kFirstRetry; })) {}
+      answered_(observe<SCCServiceAnswered>([this](const auto&) {
+        if (!with_.state.signingIn) retryDelay_ = kFirstRetry;
+      })) {}
 
 void SCCRunSuspension::suspend() {
   with_.state.suspended = true;
@@ -32,17 +41,20 @@ void SCCRunSuspension::suspendAndReset() {
 Task<> SCCRunSuspension::resumeSuspendedRuns(OfflineAccount account) {
   co_await with_.store.ensureLoaded(account);
   with_.state.suspended = false;
-  co_await requeue([](const SCCRunRecord& record) { return record.isAutoPaused(); }, account);
+  const auto goesOn = [hasLogin = std::exchange(with_.state.hasNewLogin, false)](const SCCRunRecord& record) {
+    return record.isAutoPaused() || (hasLogin && waitsForPerson(record));
+  };
+  co_await requeue(goesOn, account);
   with_.worker.startWorker(account);
 }
 
 Task<> SCCRunSuspension::resumeWaitingRuns(OfflineAccount account) {
   co_await with_.store.ensureLoaded(account);
-  co_await requeue([](const SCCRunRecord& record) { return record.status() == "needs_connection"; }, account);
+  co_await requeue(&waitsForPerson, account);
   with_.worker.startWorker(account);
 }
 
-Task<> SCCRunSuspension::requeue(bool (*waits)(const SCCRunRecord&), OfflineAccount account) {
+Task<> SCCRunSuspension::requeue(std::function<bool(const SCCRunRecord&)> waits, OfflineAccount account) {
   for (const auto& id : with_.store.ids()) {
     // One that has just stopped still saves and tells so.
     const auto& execution = with_.state.execution;
@@ -69,9 +81,12 @@ void SCCRunSuspension::scheduleRetry() {
 }
 
 Task<> SCCRunSuspension::retry() {
-  const auto delay = retryDelay_;
-  retryDelay_ = std::min<Clock::Duration>(2 * delay, kLastRetry);
-  co_await with_.clock.sleep(delay);
+  const auto begin = with_.clock.now();
+  // In steps, because the delay may become shorter meanwhile.
+  for (auto left = retryDelay_; left > left.zero(); left = begin + retryDelay_ - with_.clock.now()) {
+    co_await with_.clock.sleep(std::min<Clock::Duration>(left, kFirstRetry));
+  }
+  retryDelay_ = std::min<Clock::Duration>(2 * retryDelay_, kLastRetry);
   const auto& account = with_.store.account();
   if (!account || with_.state.suspended || !with_.network.connected()) co_return;
   co_await resumeSuspendedRuns(*account);

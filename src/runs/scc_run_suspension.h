@@ -1,6 +1,7 @@
 #pragma once
 
 #include <chrono>
+#include <functional>
 
 #include "runs/scc_run_worker.h"
 
@@ -27,14 +28,14 @@ class SCCRunSuspension {
   /// For a session that is locked: the runs are dropped and go on once they are loaded again.
   void suspendAndReset();
 
-  /// Queues what was not paused by the person. Fails as the load does, or when the account ends; a run that
-  /// can't be saved doesn't hold up the others.
+  /// Queues what was not paused by the person, and after a new login also what waited for one. Fails as the
+  /// load does, or when the account ends; a run that can't be saved doesn't hold up the others.
   Task<> resumeSuspendedRuns(OfflineAccount account);
   /// The same for runs that waited for the person to sign in at the research site.
   Task<> resumeWaitingRuns(OfflineAccount account);
 
  private:
-  Task<> requeue(bool (*waits)(const SCCRunRecord&), OfflineAccount account);
+  Task<> requeue(std::function<bool(const SCCRunRecord&)> waits, OfflineAccount account);
   void scheduleRetry();
   Task<> retry();
 
@@ -42,7 +43,8 @@ class SCCRunSuspension {
   static constexpr auto kLastRetry = std::chrono::minutes(10);
 
   Collaborators with_;
-  /// Doubles until the service answers, so that nobody hammers one that is down.
+  /// Doubles until the service answers, so that nobody hammers one that is down. While the research site lets
+  /// nobody in, the answers of the service say nothing.
   Clock::Duration retryDelay_ = kFirstRetry;
   Held<> retry_;
   Observer passEnded_, answered_;

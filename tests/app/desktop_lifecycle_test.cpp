@@ -18,9 +18,11 @@ class Lifecycle : public SessionTest {
     lifecycle->start();
     runReady();
     identity.calls.clear();
+    contentRefreshes = 0;
   }
   auto refreshes() const { return identity.count("fetchTokens"); }
 
+  int contentRefreshes = 0;
   NetworkState network;
   NativeUpdates updates;
   std::optional<DesktopLifecycle> lifecycle{
@@ -32,7 +34,6 @@ class Lifecycle : public SessionTest {
                                         co_return;
                                       },
                                       .clock = clock}};
-  int contentRefreshes = 0;
 };
 
 }  // namespace
@@ -47,6 +48,20 @@ TEST_F(Lifecycle, KeepsTheSessionFreshOneRefreshAtATime) {
   clock.turn(10min);
   runReady();
   EXPECT_EQ(refreshes(), 2);
+}
+
+TEST_F(Lifecycle, BringsNothingBackOnceSleepIsAnnounced) {
+  identity.hold();
+  clock.turn(10min);
+  runReady();
+  notify(SystemWillSleep{});
+  runReady();
+  identity.release();
+  runReady();
+  EXPECT_EQ(contentRefreshes, 0);
+  notify(SystemDidWake{});
+  runReady();
+  EXPECT_EQ(contentRefreshes, 1);
 }
 
 TEST_F(Lifecycle, FollowsTheNetwork) {

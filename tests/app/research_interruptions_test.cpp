@@ -104,7 +104,7 @@ class ResearchInterruptions : public ResearchWorld {
   }
   /// All is well again, and the person does what only they can do.
   void recover() {
-    diskIsFull = serviceIsSilent = siteWantsPerson = false;
+    diskIsFull = serviceIsSilent = siteIsBroken = siteWantsPerson = false;
     network.set(true);
     if (activeAccount().empty()) {
       signIn(person);
@@ -149,10 +149,16 @@ class ResearchInterruptions : public ResearchWorld {
   void pageHears(const Json& run) override {
     const auto id = run.at("id").get<std::string>();
     shown[id] = asPageKnows(run);
+    // One that has stopped is shown as it is, also on a full disk.
+    if (runs.store.hasUnsaved()) return;
     saved[id] = std::max(saved[id], run.at("progress").at("completedQueries").get<std::size_t>());
   }
 
   std::string status(const std::string& id) { return runs.store.require(id).status(); }
+  bool waitsForNobody(const std::string& id) {
+    const SCCRunRecord* record = runs.store.find(id);
+    return record != nullptr && record->status() == "needs_connection" && !siteWantsPerson;
+  }
 
   /// What page, vault and service know of a run at rest.
   void expectEnd(const std::string& id, const std::string& wanted) {
@@ -214,8 +220,13 @@ class ResearchInterruptions : public ResearchWorld {
        }},
       {"full disk", [this] { diskIsFull = true; }},
       {"silent service", [this] { serviceIsSilent = true; }},
+      {"broken site", [this] { siteIsBroken = true; }},
       {"site wants the person", [this] { siteWantsPerson = true; }},
-      {"new login", [] { notify(SCCCredentialsChanged{}); }},
+      {"new login",
+       [this] {
+         siteWantsPerson = false;
+         notify(SCCCredentialsChanged{.isSaved = true});
+       }},
       {"time passes", [this] { clock.turn(2min); }},
       {"all is well", [this] { recover(); }},
   };
@@ -240,6 +251,21 @@ int number(const char* name, int otherwise) {
 
 }  // namespace
 
+TEST_F(ResearchInterruptions, EndWithALoginForTheSite) {
+  siteWantsPerson = true;
+  begin("reader");
+  for (const bool isForgotten : {false, true}) {
+    if (isForgotten) notify(SCCCredentialsChanged{.isSaved = false});
+    live();
+    EXPECT_EQ(status(first), "needs_connection");
+    EXPECT_EQ(status(second), "queued");
+  }
+  happen("new login");
+  live();
+  expectEnd(first, "completed");
+  expectEnd(second, "completed");
+}
+
 /// Each round takes the next wait of a run for the first interruption, and any later one for the second. For
 /// thousands of them, past the time limit of ctest, or to repeat one that failed:
 /// VELMOR_INTERRUPTIONS=2000 VELMOR_SEED=1 build/test/tests/app-tests
@@ -261,6 +287,7 @@ TEST_F(ResearchInterruptions, LeavePageRecordAndServiceAgreed) {
     begin("reader-" + std::to_string(round));
     plan = {{wait, any()}, {wait + static_cast<int>(random() % longest), any()}};
     live();
+    EXPECT_FALSE(waitsForNobody(first) || waitsForNobody(second));
     recoverFully();
     if (isUnsure && (status(first) == "cancelled" || status(first) == "paused")) stopped = status(first);
     EXPECT_NO_THROW(expectEnd(first, stopped.empty() ? "completed" : stopped));

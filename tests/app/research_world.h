@@ -34,7 +34,9 @@ class ResearchWorld : public SessionTest, protected SCCRunClient {
       if (step == "search") searchBegins(browser.searched.back());
       if (step == "extract") browser.results = resultsOf(browser.requests.back().at("id"));
       co_await pass(step);
-      if (step == "prepare" && siteWantsPerson) throw DesktopFailure::manual("Sign in.");
+      if (step != "prepare") co_return;
+      if (siteIsBroken) throw HttpFailure(HttpFailure::Kind::connection);
+      if (siteWantsPerson) throw DesktopFailure::manual("Sign in.");
     };
     disk.beforeStep = [this](const std::filesystem::path& path) {
       if (diskIsFull) throw std::system_error(ENOSPC, std::generic_category());
@@ -136,7 +138,7 @@ class ResearchWorld : public SessionTest, protected SCCRunClient {
   /// What has happened where.
   std::string story;
 
-  bool diskIsFull = false, serviceIsSilent = false, siteWantsPerson = false;
+  bool diskIsFull = false, serviceIsSilent = false, siteIsBroken = false, siteWantsPerson = false;
   std::map<std::string, PlayedRunService> known;
   std::map<std::string, Json> reports;
   PlayedRunBrowser browser;

@@ -9,6 +9,7 @@
 #include "desktop/web_route.h"
 #include "platform/crypto.h"
 #include "platform/files.h"
+#include "platform/http_failure.h"
 #include "research/facet_paths.h"
 #include "support/fake_key_store.h"
 #include "support/loop.h"
@@ -142,12 +143,13 @@ class ResearchSite : public testing::Test {
 
 constexpr auto kVerify =
     "Complete SCC verification or resolve the active session in this browser, then retry.";
+constexpr auto kSignIn = "Sign in to SCC Online here, or save a login in Computer Use → Connections.";
 
 }  // namespace
 
 TEST_F(ResearchSite, SignsInAsFarAsTheSiteAllows) {
   saveLogin("ada.lovelace", false, "old");
-  EXPECT_EQ(signIn(), kVerify);
+  EXPECT_EQ(signIn(), kSignIn);
   // The page still shows that the old password was wrong.
   saveLogin("ada.lovelace");
   EXPECT_EQ(signIn(), "signed in");
@@ -174,7 +176,17 @@ TEST_F(ResearchSite, SignsInAsFarAsTheSiteAllows) {
   sandbox.ask("POST", "/research", {{"remembered", "grace.hopper"}});
   EXPECT_EQ(signIn(), "SCC remembers another account. Log out in SCC before retrying the saved login.");
   await(logins.remove(run.account));
-  EXPECT_EQ(signIn(), "Sign in to SCC Online here, or save a login in Computer Use → Connections.");
+  EXPECT_EQ(signIn(), kSignIn);
+}
+
+TEST_F(ResearchSite, IsLeftAloneWhileItHasOnlyErrorPages) {
+  EXPECT_EQ(signIn(), "signed in");
+  sandbox.ask("POST", "/failures", {{"at", "GET " + onSite("/") + "*"}, {"status", 503}});
+  state.tabs.active()->load(onSite("/Members/Search.aspx"));
+  EXPECT_EQ(signIn(), HttpFailure(HttpFailure::Kind::connection).text());
+  sandbox.ask("DELETE", "/failures");
+  // The error page is still there.
+  EXPECT_EQ(signIn(), "signed in");
 }
 
 TEST_F(ResearchSite, ServesARunWhetherItsWindowIsOpenOrNot) {

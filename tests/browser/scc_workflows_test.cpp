@@ -22,8 +22,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr auto kLate = "The page did not become ready. Retry or continue in the browser.";
-constexpr auto kVerify =
-    "Complete SCC verification or resolve the active session in this browser, then retry.";
+constexpr auto kSignIn = "Sign in to SCC Online here, or save a login in Computer Use → Connections.";
 
 /// The workflows on pages that the test plays, with a clock that it turns.
 class Workflows : public testing::Test {
@@ -131,7 +130,7 @@ TEST_F(Workflows, GiveUpOnASignInThatDoesNotSettle) {
   tab->url = onSite("/");
   replies["SCC_GET_AUTH_STATE"] = {{"state", "invalid_login"}};
   signing = signIn();
-  EXPECT_EQ(await(signing), kVerify);
+  EXPECT_EQ(await(signing), kSignIn);
   EXPECT_EQ(tab->calls[1]["credentials"], (Json{{"username", "ada"}, {"password", "secret"}}));
 
   replies["SCC_GET_AUTH_STATE"] = {{"state", "login_required"}};

@@ -5,6 +5,7 @@
 #include <ctime>
 #include <future>
 #include <random>
+#include <thread>
 
 #include "core/update_failure.h"
 #include "research/capture_record.h"
@@ -183,6 +184,39 @@ TEST_F(SccCaptureStoreTest, KeepsAWholeStateWhicheverStepIsDisturbed) {
     }
     EXPECT_GT(disturbed, 10);
   }
+}
+
+/// The person removes what was saved, at each step of the next save in turn.
+TEST_F(SccCaptureStoreTest, SavesNewFindingsThoughTheEarlierOnesAreRemoved) {
+  const auto remove = [&] {
+    std::promise<void> removed;
+    post([&] {
+      spawn([&]() -> Task<> {
+        co_await world.vault.run([&](OfflineVault& opened) {
+          opened.removeReference(captures::kReference, captures::findingsOf(kRun), account());
+        });
+        removed.set_value();
+      });
+    });
+    removed.get_future().wait();
+  };
+  const auto vaultThread = await(world.vault.run([](OfflineVault&) { return std::this_thread::get_id(); }));
+  int removals = 0;
+  for (std::atomic<int> left = 0; left <= 0; ++removals) {
+    SCOPED_TRACE(removals);
+    await(world.publish(findings({"A"}, "first")));
+    await(world.attach(judgment("A", pdfSaying("A"))));
+    left = removals + 1;
+    disk.beforeStep = [&](const auto&) {
+      // The vault does one thing at a time.
+      if (std::this_thread::get_id() != vaultThread && --left == 0) remove();
+    };
+    await(world.publish(findings({"B"}, "second")));
+    disk.beforeStep = [](const auto&) {};
+    if (left <= 0) EXPECT_EQ(saved(), (Saved{findings({"B"}, "second"), {}}));
+    EXPECT_TRUE(nothingInTransit());
+  }
+  EXPECT_GT(removals, 5);
 }
 
 TEST_F(SccCaptureStoreTest, SavesSingleDocumentsAndPdfs) {

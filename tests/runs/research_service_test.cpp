@@ -88,7 +88,7 @@ TEST_F(ResearchService, EachAnswerEndsInItsStatus) {
       {{{"refusal", "planning_failed"}}, "failed, planning_failed"},
       {{{"refusal", "planning_timeout"}}, "failed, planning_timeout"},
       {{{"refusal", "invalid_plan"}}, "failed, invalid_plan"},
-      {{{"refusal", ""}, {"plan", "broken"}}, "failed, automation_failed"},
+      {{{"refusal", ""}, {"plan", "broken"}}, "failed, invalid_plan"},
       {{{"plan", "whole"}, {"run_id", "../x"}}, "failed, automation_failed"},
   };
   for (const auto& [switches, expected] : answers) {

@@ -166,7 +166,7 @@ class RunWorld {
   SCCRunEnding ending{{store, skips, findings, messages, browser, accounts, network, clock}};
   SCCRunSearch searches{{store, state, skips, messages, browser, accounts, clock}};
   SCCRunExecution executions{
-      {store, service, skips, searches, findings, messages, ending, browser, accounts}};
+      {store, state, service, skips, searches, findings, messages, ending, browser, accounts}};
   SCCRunWorker worker{{store, state, skips, messages, executions, accounts, network}};
   SCCRunSuspension suspension{{store, state, worker, browser, accounts, network, clock}};
   SCCRunControls controls{{store, state, skips, ending, worker, browser, clock}};

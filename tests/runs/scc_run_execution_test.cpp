@@ -129,26 +129,37 @@ TEST_F(SccRunExecutionTest, GoesOnWithTheSearchOnceSignedInAgain) {
 TEST_F(SccRunExecutionTest, AnswersOfTheServiceEndInTheirStatus) {
   struct Case {
     Json reply;
-    std::string status, code;
+    std::string status, code, known;
     bool settles = false;
   };
   const auto* const server = PlayedRunService::kServerID;
   const std::vector<Case> cases = {
-      {{{"run_id", "../x"}, {"plan", service.plan()}}, "failed", "automation_failed"},
-      {{{"run_id", server}, {"plan", {{"queries", Json::array()}}}}, "failed", "automation_failed"},
-      {{{"run_id", server}}, "paused", "planning_pending"},
-      {{{"run_id", server}, {"error_code", "insufficient_credits"}}, "failed", "insufficient_credits"},
+      {{{"run_id", "../x"}, {"plan", service.plan()}},
+       "failed",
+       "automation_failed",
+       "failed: automation_failed"},
+      {{{"run_id", server}, {"plan", {{"queries", Json::array()}}}, {"billing", {{"refunded", false}}}},
+       "failed",
+       "invalid_plan",
+       "failed: automation_failed"},
+      {{{"run_id", server}}, "paused", "planning_pending", "paused"},
+      {{{"run_id", server}, {"error_code", "insufficient_credits"}},
+       "failed",
+       "insufficient_credits",
+       "planned"},
       {{{"run_id", server}, {"error_code", "planning_failed"}, {"billing", {{"refunded", false}}}},
        "failed",
        "planning_failed",
+       "planned",
        true},
   };
-  for (const auto& [reply, wanted, code, settles] : cases) {
+  for (const auto& [reply, wanted, code, known, settles] : cases) {
     SCOPED_TRACE(reply.dump());
     service.planReply = reply;
     const auto id = ask();
     awaitStatus(id, wanted);
     EXPECT_EQ(error(id), code);
+    EXPECT_EQ(service.state, known);
     EXPECT_EQ(store.require(id).is("settlement"), settles);
     EXPECT_FALSE(store.require(id).fields.contains("plan"));
   }
@@ -172,4 +183,35 @@ TEST_F(SccRunExecutionTest, AsksASilentServiceLessAndLess) {
     runUntil([&] { return asked > before; });
     awaitStatus(id, "paused");
   }
+  // Somebody else got an answer.
+  const int before = asked;
+  notify(SCCServiceAnswered{});
+  runReady();
+  clock.turn(std::chrono::seconds(30));
+  runUntil([&] { return asked > before; });
+  awaitStatus(id, "paused");
+}
+
+TEST_F(SccRunExecutionTest, VisitsABrokenSiteLessAndLessAlthoughTheServiceAnswers) {
+  int visits = 0;
+  browser.beforeStep = [&](std::string step) -> Task<> {
+    if (step == "search") throw DesktopFailure::manual("This is an error page.");
+    if (step == "prepare" && ++visits > 1) throw HttpFailure(HttpFailure::Kind::connection);
+    co_return;
+  };
+  const auto id = ask();
+  awaitStatus(id, "paused");
+  for (const int seconds : {30, 60, 120}) {
+    const int before = visits;
+    clock.turn(std::chrono::seconds(seconds - 1));
+    settle();
+    EXPECT_EQ(visits, before) << seconds;
+    EXPECT_EQ(service.state, "paused");
+    clock.turn(std::chrono::seconds(1));
+    runUntil([&] { return visits > before; });
+    awaitStatus(id, "paused");
+  }
+  proceed();
+  clock.turn(std::chrono::seconds(240));
+  awaitStatus(id, "completed");
 }

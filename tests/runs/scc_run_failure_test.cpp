@@ -4,6 +4,7 @@
 
 #include <system_error>
 
+#include "browser/scc_run_browser.h"
 #include "core/auth_failure.h"
 #include "core/desktop_failure.h"
 #include "core/offline_error.h"
@@ -28,6 +29,7 @@ std::exception_ptr by(Failure failure) {
 std::exception_ptr refused(const char* code) { return by(SCCControlFailure(code)); }
 
 constexpr auto kVerify = "Complete SCC verification to continue this search.";
+constexpr auto kSignIn = "Sign in to SCC Online to continue this search.";
 constexpr auto kPaused = "SCC is paused. It will resume when the connection is available.";
 constexpr auto kSkippable = "SCC could not complete this search. You can skip it and continue.";
 constexpr auto kNoPlan = "The SCC search plan could not be prepared. Please start a new attempt.";
@@ -40,7 +42,7 @@ TEST(SccRunFailure, EachLeadsToItsStatusAndText) {
   const auto manual = by(DesktopFailure::manual("Sign in."));
   const SCCRunFailure::Situation running{.status = "running"}, paused{.status = "paused"},
       cancelled{.status = "cancelled"}, signingIn{.status = "planning", .signingIn = true},
-      offline{.status = "running", .connected = false};
+      offline{.status = "running", .connected = false}, unplanned{.status = "planning", .hasSearch = false};
   const std::vector<Case> cases = {
       {refused("auth_required"), running, "auth_required", "needs_connection", kVerify},
       {refused("session_conflict"), paused, "session_conflict", "needs_connection", kVerify},
@@ -65,8 +67,11 @@ TEST(SccRunFailure, EachLeadsToItsStatusAndText) {
       {manual, paused, "network_error", "paused", kPaused},
       {manual, offline, "network_error", "paused", kPaused},
       {manual, signingIn, "auth_required", "needs_connection", kVerify},
+      {by(SCCLoginNeeded()), signingIn, "auth_required", "needs_connection", kSignIn},
+      {by(SCCLoginNeeded()), paused, "network_error", "paused", kPaused},
       {manual, running, "parser_changed", "failed", kSkippable},
       {by(DesktopFailure::timeout()), running, "automation_failed", "failed", kSkippable},
+      {by(DesktopFailure::timeout()), unplanned, "automation_failed", "failed", kOther},
       {by(HttpFailure(HttpFailure::Kind::timedOut)), running, "network_error", "paused", kPaused},
       {by(HttpFailure(HttpFailure::Kind::tooLarge)), running, "automation_failed", "failed", kSkippable},
       {by(NativeAuthFailure::offline()), running, "network_error", "paused", kPaused},

@@ -89,7 +89,7 @@ TEST_F(SccRunsTest, WhatCannotBeSavedNowIsSavedLater) {
   EXPECT_ANY_THROW(start(true));
   EXPECT_EQ(store.require(kId).status(), "cancelled");
   EXPECT_TRUE(store.hasUnsaved());
-  EXPECT_EQ(store.publishedRuns().at(kId)["status"], "queued");
+  EXPECT_EQ(store.publishedRuns().at(kId)["status"], "cancelled");
 
   fillDisk(false);
   await(store.saveUnsaved(account()));

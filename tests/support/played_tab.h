@@ -23,6 +23,7 @@ class PlayedTab : public SCCTab {
 
   std::optional<Url> address() const override { return Url::parse(url); }
   bool isLoading() const override { return loading; }
+  bool isErrorPage() const override { return isError; }
   std::string title() const override { return name; }
   void load(const std::string& address) override {
     loads.push_back(address);
@@ -45,6 +46,7 @@ class PlayedTab : public SCCTab {
   std::string url;
   std::string name;
   bool loading = false;
+  bool isError = false;
   /// The page's script.
   AsyncFunction<Json(Json)> answer = [](Json) -> Task<Json> { co_return Json::object(); };
 
