@@ -132,7 +132,7 @@ TEST_F(AccountViewTest, ClosesAnAccountWithACodeForTheColleagueWhoTakesOver) {
 
   GtkWidget* entry = find(kCode);
   GtkWidget* typing = GTK_WIDGET(gtk_editable_get_delegate(GTK_EDITABLE(entry)));
-  runUntil([&] { return gtk_widget_has_focus(typing); });
+  runUntil([&] { return gtk_root_get_focus(GTK_ROOT(parent.sheet())) == typing; });
   EXPECT_TRUE(isInSight(typing));
   for (int digit = 1; digit <= 6; ++digit) {
     EXPECT_EQ(textOn(kCodeButton), "Resend in " + std::to_string(61 - digit) + "s");

@@ -79,7 +79,7 @@ TEST_F(Pdf, LeadsLinksAndItsSaveButtonToUs) {
   runUntil([&] { return !webkit_web_view_is_loading(window->view()); });
   click(".annotationLayer a");
   runUntil([&] { return !links.empty(); });
-  click("#download");
+  click("#download, #downloadButton");  // By version of the viewer.
   runUntil([&] { return saved.has_value(); });
   EXPECT_EQ(links, std::vector<std::string>{"https://www.velmor.test/help"});
   EXPECT_TRUE(textOf(*saved).starts_with("%PDF-"));

@@ -14,6 +14,8 @@ class WithoutKeyring : public Journey {
     start();
     signIn("ada@example.test");
     reads("Signed in");
+    // The service takes its time to confirm the proof for an erasure.
+    runUntil([&] { return keyring.secrets()["erasure-checks.v1"].find("renewed") != std::string::npos; });
     quit();
     secrets = keyring.secrets();
   }

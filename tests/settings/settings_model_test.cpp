@@ -1,5 +1,7 @@
 #include "settings/settings_model.h"
 
+#include <adwaita.h>
+
 #include "desktop/desktop_preferences.h"
 #include "settings/settings_pages.h"
 #include "support/rows.h"
@@ -15,7 +17,10 @@ namespace {
 /// The settings over a real session and vault, with a keyring of its own for the research site's logins.
 class SettingsModel : public SessionTest {
  protected:
-  SettingsModel() { model->start(); }
+  SettingsModel() {
+    adw_init();  // For the appearance.
+    model->start();
+  }
   ~SettingsModel() override { model->close(); }
 
   void enter(const std::string& person) {
