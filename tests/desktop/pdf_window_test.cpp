@@ -19,7 +19,7 @@ class Pdf : public testing::Test {
  protected:
   Pdf() { adw_init(); }
 
-  void open(std::string pdf) {
+  void open(const std::string& pdf) {
     auto bytes = std::make_shared<const Bytes>(bytesOf(pdf));
     document = bytes;
     window = std::make_unique<PdfWindow>(PdfWindow::Setup{
