@@ -89,11 +89,11 @@ def reply(body: bytes, kind: str, status=200, **headers):
 
 
 def json_reply(value, status=200, kind="application/json"):
-    return reply(json.dumps(value, ensure_ascii=False).encode(), kind, status, **{"Cache-Control": "no-store"})
+    return reply(json.dumps(value, ensure_ascii=False).encode(), kind, status, **{"Cache-Control": "private"})
 
 
 def redirect(address):
-    return Reply(302, {"Location": address, "Cache-Control": "no-store"})
+    return Reply(302, {"Location": address, "Cache-Control": "private"})
 
 
 def with_query(address, **fields):

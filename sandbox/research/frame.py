@@ -78,4 +78,4 @@ class Frame:
             for usual, new in REBUILT.items():
                 text = text.replace(usual, new)
         return reply(self.names.render(text).encode(), "text/html; charset=utf-8", status,
-                     **{"Cache-Control": "no-store"})
+                     **{"Cache-Control": "private"})

@@ -178,6 +178,9 @@ void DesktopApp::start() {
   };
   for (const int signal : {SIGTERM, SIGINT})
     signals_.push_back(g_unix_signal_add(signal, quitOnSignal, this));
+  auto profiles = services_->websiteData.profiles();
+  profiles.merge(services_->researchSiteData.profiles());
+  removeForgottenPages(surroundings_.dataFolder / "profiles", profiles);
   services_->account.erasures.start();
   services_->settings.model->start();
   root_->start();

@@ -29,7 +29,8 @@ ContentServices::ContentServices(const Needs& needs)
                  .clock = needs.clock}),
       files({.accounts = needs.accounts,
              .transitFolder = needs.transitFolder,
-             .openOutside = needs.openOutside}) {
+             .openOutside = needs.openOutside,
+             .openResearch = needs.openResearch}) {
   accountChange_ = observe<MobileAccountChanged>([this](const auto&) {
     files.closePreviews();
     artifacts.reconcileAccount();

@@ -24,6 +24,7 @@ struct ContentServices {
     AsyncFunction<std::string()> idToken;
     std::filesystem::path transitFolder;
     std::function<bool(const std::string& url)> openOutside;
+    std::function<void(const std::string& url, const OfflineAccount&)> openResearch;
     Clock& clock;
   };
   explicit ContentServices(const Needs& needs);

@@ -6,7 +6,6 @@
 #include "content/share_file_policy.h"
 #include "core/desktop_failure.h"
 #include "core/desktop_policy.h"
-#include "core/spawn.h"
 #include "core/worker.h"
 #include "desktop/notice.h"
 #include "desktop/save_dialog.h"
@@ -27,27 +26,43 @@ Task<> DesktopFiles::show(Document document, OfflineAccount account) {
 
   const int preview = ++lastPreview_;
   const Document named{nullptr, document.mimeType, document.fileName};
-  previews_[preview] = std::make_unique<PdfWindow>(
+  previews_[preview].window = std::make_unique<PdfWindow>(
       PdfWindow::Setup{.title = document.fileName,
                        .document = std::move(document.bytes),
                        .transitFolder = with_.transitFolder,
                        .onSave =
                            [this, preview, named, account](const TransitFile& file) {
-                             const auto window = Ref<GtkWindow>::keep(previews_.at(preview)->window());
-                             spawn([this, file, named, window, account]() -> Task<> {
+                             auto& [shown, saving] = previews_.at(preview);
+                             if (saving.runs()) return;  // Somebody who clicks twice wants one file.
+                             const auto window = Ref<GtkWindow>::keep(shown->window());
+                             saving = spawn([this, file, named, window, account]() -> Task<> {
                                co_await saveFilledIn(file, named, window, account);
                              });
                            },
-                       .onLink = [this](const std::string& url) { followLink(url); },
+                       .onLink =
+                           [this, preview, account](const std::string& url) {
+                             followLink(url, previews_.at(preview).window->window(), account);
+                           },
                        // Not from within its own signal.
                        .onClose = [this, preview] { post([this, preview] { previews_.erase(preview); }); }});
 }
 
-void DesktopFiles::followLink(const std::string& address) const {
+/// As a link of the page.
+void DesktopFiles::followLink(const std::string& address, GtkWindow* window,
+                              const OfflineAccount& account) const {
   const auto url = Url::parse(address);
-  const bool leadsOutside = url && url->scheme() == "https" && DesktopPolicy::isAllowedExternalURL(*url) &&
-                            !DesktopPolicy::isResearchSiteURL(url);
-  if (leadsOutside) with_.openOutside(address);
+  if (!url || url->scheme() != "https" || !DesktopPolicy::isAllowedExternalURL(*url)) return;
+  if (!DesktopPolicy::isResearchSiteURL(url)) {
+    with_.openOutside(address);
+    return;
+  }
+  try {
+    with_.openResearch(address, account);
+  } catch (const DesktopFailure& failure) {
+    showNotice(window, failure.text(), "");
+  } catch (const OfflineError&) {
+    return;  // The window closes with its account.
+  }
 }
 
 Task<> DesktopFiles::save(Document document, Ref<GtkWindow> window, OfflineAccount account) {

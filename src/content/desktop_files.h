@@ -7,6 +7,7 @@
 #include <string>
 
 #include "content/documents.h"
+#include "core/spawn.h"
 #include "core/task.h"
 #include "desktop/pdf_window.h"
 #include "vault/mobile_account_coordinator.h"
@@ -22,6 +23,8 @@ class DesktopFiles {
     const MobileAccountCoordinator& accounts;
     std::filesystem::path transitFolder;
     std::function<bool(const std::string& url)> openOutside;
+    /// In the research browser.
+    std::function<void(const std::string& url, const OfflineAccount&)> openResearch;
   };
 
   explicit DesktopFiles(Collaborators with) : with_(std::move(with)) {}
@@ -36,13 +39,18 @@ class DesktopFiles {
   void closePreviews() { previews_.clear(); }
 
  private:
+  struct Preview {
+    std::unique_ptr<PdfWindow> window;
+    Held<> saving;
+  };
+
   Task<> show(Document document, OfflineAccount account);
   Task<> askAndWrite(Document document, Ref<GtkWindow> window, OfflineAccount account);
   Task<> saveFilledIn(TransitFile file, Document document, Ref<GtkWindow> window, OfflineAccount account);
-  void followLink(const std::string& address) const;
+  void followLink(const std::string& address, GtkWindow* window, const OfflineAccount& account) const;
 
   Collaborators with_;
-  std::map<int, std::unique_ptr<PdfWindow>> previews_;
+  std::map<int, Preview> previews_;
   int lastPreview_ = 0;
 };
 

@@ -94,7 +94,7 @@ gboolean PdfWindow::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionT
 /// The viewer's own button would write into the person's home folder without a word.
 void PdfWindow::download(WebKitDownload* download) {
   const std::string_view url = webkit_uri_request_get_uri(webkit_download_get_request(download));
-  if (!url.starts_with(kMadeByViewer)) return webkit_download_cancel(download);
+  if (download_ || !url.starts_with(kMadeByViewer)) return webkit_download_cancel(download);
   download_ = Ref<WebKitDownload>::keep(download);
   const TransitFile file(setup_.transitFolder, "velmor-share-");
   on<gboolean(WebKitDownload*, const char*)>(download, "decide-destination", [file](auto* begun, auto*) {

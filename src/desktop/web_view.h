@@ -15,6 +15,10 @@ Ref<WebKitWebView> makeWebView(Properties... properties) {
   auto view =
       Ref<WebKitWebView>::keep(WEBKIT_WEB_VIEW(g_object_new(WEBKIT_TYPE_WEB_VIEW, properties..., nullptr)));
   gdk_gl_context_clear_current();
+  // In each context, the library's own too: with any other model it writes what pages load to the disk, in
+  // the clear.
+  webkit_web_context_set_cache_model(webkit_web_view_get_context(view.get()),
+                                     WEBKIT_CACHE_MODEL_DOCUMENT_VIEWER);
   // The library's own widget for key bindings would take the focus after a page's last field, and keep it.
   for (auto* own = gtk_widget_get_first_child(GTK_WIDGET(view.get())); own;
        own = gtk_widget_get_next_sibling(own)) {

@@ -1,7 +1,10 @@
 #include "desktop/website_data.h"
 
+#include <vector>
+
 #include "core/clock.h"
 #include "core/identifiers.h"
+#include "core/spawn.h"
 #include "core/worker.h"
 #include "platform/crypto.h"
 #include "platform/files.h"
@@ -63,6 +66,25 @@ Task<> WebsiteData::remove(std::string digest) {
     co_await onWorker([data = folder_ / *profile] { std::filesystem::remove_all(data); });
   }
   if (preferences_.text(key) == profile) preferences_.remove(key);
+}
+
+void removeForgottenPages(const std::filesystem::path& folder, const std::set<std::string>& profiles) {
+  std::error_code absent;
+  const std::filesystem::directory_iterator entries(folder, absent);
+  std::vector<std::filesystem::path> forgotten(begin(entries), end(entries));
+  for (auto& entry : forgotten) {
+    if (!profiles.contains(entry.filename())) continue;
+    // A page may want its place at once.
+    const auto cache = entry / "cache" / "WebKitCache";
+    entry = folder / newUuid();
+    std::filesystem::rename(cache, entry, absent);
+  }
+  spawn([forgotten]() -> Task<> {
+    co_await onWorker([forgotten] {
+      std::error_code stays;  // Until the next start.
+      for (const auto& entry : forgotten) std::filesystem::remove_all(entry, stays);
+    });
+  });
 }
 
 }  // namespace velmor

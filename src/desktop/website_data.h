@@ -4,6 +4,7 @@
 
 #include <filesystem>
 #include <optional>
+#include <set>
 #include <string>
 #include <utility>
 
@@ -34,6 +35,8 @@ class WebsiteData {
   Ref<WebKitNetworkSession> of(const std::string& ownerId);
   /// Whether there is a folder for the owner, who is named by the digest of their id.
   bool has(const std::string& digest) const { return preferences_.text(site_.key + digest).has_value(); }
+  /// The names of all its folders.
+  std::set<std::string> profiles() const { return preferences_.textsUnder(site_.key); }
   /// For good. The owner is named by the digest of their id, and no page of theirs may be open.
   Task<> remove(std::string digest);
 
@@ -47,5 +50,9 @@ class WebsiteData {
   /// Of the last owner: two sessions over the same files would lose what their pages store.
   std::optional<std::pair<std::string, Ref<WebKitNetworkSession>>> open_;
 };
+
+/// Empties the folder of what none of these profiles is: a damaged preferences file forgets whose data lies
+/// there. Also of pages that earlier versions kept in a cache. For the start, before any page opens.
+void removeForgottenPages(const std::filesystem::path& folder, const std::set<std::string>& profiles);
 
 }  // namespace velmor

@@ -42,6 +42,14 @@ std::optional<std::vector<std::string>> Preferences::texts(const std::string& ke
   return texts;
 }
 
+std::set<std::string> Preferences::textsUnder(const std::string& beginning) const {
+  std::set<std::string> texts;
+  for (const auto& [key, value] : values_.items()) {
+    if (key.starts_with(beginning) && value.is_string()) texts.insert(value);
+  }
+  return texts;
+}
+
 void Preferences::set(const std::string& key, Json value) {
   auto values = values_;
   values[key] = std::move(value);

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -18,6 +19,8 @@ class Preferences {
 
   std::optional<std::string> text(const std::string& key) const;
   std::optional<std::vector<std::string>> texts(const std::string& key) const;
+  /// The texts of all keys that begin like this.
+  std::set<std::string> textsUnder(const std::string& beginning) const;
 
   /// The value is on disk when this returns. Throws `std::system_error` and then keeps the old one.
   void set(const std::string& key, Json value);

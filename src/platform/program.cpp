@@ -3,13 +3,17 @@
 #include <fcntl.h>
 #include <gio/gio.h>
 #include <gio/gunixinputstream.h>
+#include <glib-unix.h>
 #include <poll.h>
+#include <signal.h>
 #include <sys/mman.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <array>
+#include <optional>
 
+#include "core/json.h"
 #include "core/worker.h"
 #include "platform/gio.h"
 #include "platform/open_file.h"
@@ -17,23 +21,59 @@
 namespace velmor {
 namespace {
 
-Ref<GSubprocess> start(const Program& program) {
-  std::vector<const char*> arguments;
-  for (const auto& argument : program.command) arguments.push_back(argument.c_str());
-  arguments.push_back(nullptr);
+/// Whoever takes a program over by what it reads finds nothing of the person's, nobody to talk to, and no way
+/// to outlive us. The web view needs the same helper.
+constexpr auto kConfinement =
+    "/usr/bin/bwrap --ro-bind /usr /usr --symlink usr/lib /lib --symlink usr/lib64 /lib64 --proc /proc "
+    "--dev /dev --unshare-all --cap-drop ALL --new-session --die-with-parent --json-status-fd 3 --";
+
+Ref<GSubprocessLauncher> launcherFor(const Program& program) {
   // NOLINTNEXTLINE(clang-analyzer-optin.core.EnumCastOutOfRange): several flags are no single value of theirs
   constexpr auto kPipes = GSubprocessFlags(G_SUBPROCESS_FLAGS_STDOUT_PIPE | G_SUBPROCESS_FLAGS_STDERR_PIPE);
-  const auto launcher = Ref<GSubprocessLauncher>::adopt(g_subprocess_launcher_new(kPipes));
+  auto launcher = Ref<GSubprocessLauncher>::adopt(g_subprocess_launcher_new(kPipes));
+  // The helper has no other either: the program can read what that was given.
+  char path[] = "PATH=/usr/bin";
+  char* environment[] = {path, nullptr};
+  g_subprocess_launcher_set_environ(launcher.get(), environment);
   const int input = memfd_create("input", MFD_CLOEXEC);
   g_subprocess_launcher_take_stdin_fd(launcher.get(), input);
   // Opened a second time, so that the program still begins to read at the start.
   OpenFile("/proc/self/fd/" + std::to_string(input), O_WRONLY).write(*program.input);
+  return launcher;
+}
 
+class Confined {
+ public:
+  explicit Confined(const Program& program);
+
+  GSubprocess* helper() const { return helper_.get(); }
+  /// Waits for the helper's next report, which is a number under this name. None when it has given up.
+  std::optional<int> reported(const char* name) const {
+    const GText report(g_data_input_stream_read_line(reports_.get(), nullptr, nullptr, nullptr));
+    return report ? std::optional(parseJson(report.get()).at(name).get<int>()) : std::nullopt;
+  }
+
+ private:
+  Ref<GSubprocess> helper_;
+  Ref<GDataInputStream> reports_;
+};
+
+Confined::Confined(const Program& program) {
+  const Owned<char*, g_strfreev> confinement(g_strsplit(kConfinement, " ", 0));
+  std::vector<const char*> arguments(confinement.get(), confinement.get() + g_strv_length(confinement.get()));
+  for (const auto& argument : program.command) arguments.push_back(argument.c_str());
+  arguments.push_back(nullptr);
+
+  const auto launcher = launcherFor(program);
   GlibCheck error;
-  auto process =
-      Ref<GSubprocess>::adopt(g_subprocess_launcher_spawnv(launcher.get(), arguments.data(), error));
+  int reports[2];
+  g_unix_open_pipe(reports, FD_CLOEXEC, error);
   error.raise();
-  return process;
+  g_subprocess_launcher_take_fd(launcher.get(), reports[1], 3);
+  const auto source = Ref<GInputStream>::adopt(g_unix_input_stream_new(reports[0], TRUE));
+  reports_ = Ref<GDataInputStream>::adopt(g_data_input_stream_new(source.get()));
+  helper_ = Ref<GSubprocess>::adopt(g_subprocess_launcher_spawnv(launcher.get(), arguments.data(), error));
+  error.raise();
 }
 
 /// Reads both outputs at once: a program that waits to be read on one would never end the other.
@@ -70,14 +110,21 @@ class Outputs {
 };
 
 ProgramResult run(const Program& program, const std::stop_token& stop) {
-  const auto process = start(program);
-  const std::stop_callback kill(stop, [&] { g_subprocess_force_exit(process.get()); });
+  const Confined confined(program);
+  const auto process = confined.reported("child-pid");
+  // Without its helper, a program that has only just begun would run on.
+  const std::stop_callback end(stop, [&] {
+    if (process) ::kill(*process, SIGKILL);
+  });
   ProgramResult result;
-  Outputs(process.get(), program.longestOutput).read(result);
-  g_subprocess_wait(process.get(), nullptr, nullptr);
-  if (g_subprocess_get_if_exited(process.get())) {
-    result.exitCode = g_subprocess_get_exit_status(process.get());
+  Outputs(confined.helper(), program.longestOutput).read(result);
+  const auto exitCode = confined.reported("exit-code");
+  if (!exitCode) {
+    const Owned<GError, g_error_free> refusal(
+        g_error_new_literal(G_SPAWN_ERROR, G_SPAWN_ERROR_FAILED, result.errors.c_str()));
+    throw GlibError(refusal.get());
   }
+  result.exitCode = *exitCode;
   return result;
 }
 

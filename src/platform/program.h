@@ -3,7 +3,6 @@
 #include <chrono>
 #include <cstddef>
 #include <memory>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -13,8 +12,9 @@
 
 namespace velmor {
 
-/// A program of the system that reads its standard input and answers on its outputs. The input is a file, so
-/// that it can be read here and there: as `/dev/stdin` by programs that take a name.
+/// A program of the system that reads its standard input and answers on its outputs, and has nothing else: no
+/// files but those under `/usr`, no network, no environment. The input is a file, so that it can be read here
+/// and there: as `/dev/stdin` by programs that take a name.
 struct Program {
   /// Its name, found as a shell finds it, and its arguments. No shell sees them.
   std::vector<std::string> command;
@@ -25,14 +25,15 @@ struct Program {
 };
 
 struct ProgramResult {
-  /// None when a signal ended it.
-  std::optional<int> exitCode;
+  /// 128 more than the signal, when one ended it.
+  int exitCode = 0;
   std::string output;
   std::string errors;
 };
 
 /// Runs the program. Only memory holds the input, so that nothing of it reaches a disk. Cancelling the
-/// task kills it. Throws `TimedOut`, and `GlibError` when it cannot be started.
+/// task kills it with all that it started. Throws `TimedOut`, and `GlibError` when it cannot be started, also
+/// because the system lets nobody confine it.
 Task<ProgramResult> runProgram(Program program, Clock& clock = Clock::system());
 
 }  // namespace velmor

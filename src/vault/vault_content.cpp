@@ -61,9 +61,11 @@ OfflineReadableAsset OfflineVault::readableAsset(const ContentResource& resource
 }
 
 bool OfflineVault::isWhole(const std::filesystem::path& file, const ContentAsset& asset) const {
-  std::error_code missing;
-  const auto size = std::filesystem::file_size(file, missing);
-  return !missing && size == static_cast<std::uintmax_t>(ChunkCipher::sealedSize(asset.sizeBytes)) &&
+  std::error_code failure;
+  const auto size = std::filesystem::file_size(file, failure);
+  if (failure == std::errc::no_such_file_or_directory) return false;
+  if (failure) throw std::system_error(failure, file);
+  return size == static_cast<std::uintmax_t>(ChunkCipher::sealedSize(asset.sizeBytes)) &&
          !damaged_.contains(file);
 }
 

@@ -4,8 +4,11 @@
 #include <gtest/gtest.h>
 
 #include "content/content_world.h"
+#include "core/build_settings.h"
 #include "core/desktop_failure.h"
 #include "support/pdf.h"
+#include "support/pdf_viewer.h"
+#include "support/widgets.h"
 
 using namespace velmor;
 using namespace velmor::test;
@@ -24,12 +27,30 @@ class SavedDocuments : public testing::Test, protected ContentWorld {
   static Document document(const std::string& text, const char* type = "application/pdf") {
     return {std::make_shared<const Bytes>(bytesOf(text)), type, "Draft.pdf"};
   }
+  PdfViewer preview(const std::string& pdf) {
+    await(files.preview(document(pdf), account()));
+    const auto shown =
+        Ref<GtkWidget>::adopt(GTK_WIDGET(g_list_model_get_item(gtk_window_get_toplevels(), 1)));
+    return PdfViewer(
+        WEBKIT_WEB_VIEW(findWidget(shown.get(), [](auto* each) { return WEBKIT_IS_WEB_VIEW(each); })));
+  }
   /// How many windows there are beside the main one.
   static guint others() { return g_list_model_get_n_items(gtk_window_get_toplevels()) - 1; }
 
   Ref<GtkWindow> window;
-  DesktopFiles files{
-      {.accounts = accounts, .transitFolder = transit, .openOutside = [](const auto&) { return true; }}};
+  std::vector<std::string> opened;
+  DesktopFiles files{{.accounts = accounts,
+                      .transitFolder = transit,
+                      .openOutside =
+                          [this](const auto& url) {
+                            opened.push_back("outside: " + url);
+                            return true;
+                          },
+                      .openResearch =
+                          [this](const auto& url, const auto&) {
+                            opened.push_back("research: " + url);
+                            throw DesktopFailure::manual("Not now.");
+                          }}};
 };
 
 }  // namespace
@@ -43,6 +64,32 @@ TEST_F(SavedDocuments, ShowOnlyWhatOpensAsAPdf) {
   EXPECT_EQ(others(), 2U);
   files.closePreviews();
   EXPECT_EQ(others(), 0U);
+}
+
+TEST_F(SavedDocuments, LeadWhereThePageLeads) {
+  const auto link = [](const std::string& place, const std::string& url) {
+    return "<</Type /Annot /Subtype /Link /Rect [" + place + "] /A <</S /URI /URI (" + url + ")>>>>";
+  };
+  const std::string research = "https://" + std::string(build::kResearchHost) + "/judgment";
+  const auto viewer = preview(pdfSaying(
+      "See there",
+      {.page = "/Annots [6 0 R 7 0 R]",
+       .objects = {link("72 600 400 720", research), link("72 100 400 200", "https://bar.test/")}}));
+  viewer.click("a[href*=judgment]");
+  viewer.click("a[href*=bar]");
+  runUntil([&] { return opened.size() == 2; });
+  EXPECT_EQ(opened, (std::vector<std::string>{"research: " + research, "outside: https://bar.test/"}));
+}
+
+TEST_F(SavedDocuments, AskOnceWhereToSaveThemForADoubleClick) {
+  const auto viewer = preview(pdfSaying("Hello"));
+  viewer.click("canvas");  // Without a page, the buttons do nothing.
+  viewer.click("#download");
+  viewer.click("#download");
+  runUntil([] { return others() > 1; });
+  viewer.click("#download");
+  await(Clock::system().sleep(std::chrono::seconds(1)));
+  EXPECT_EQ(others(), 2U);
 }
 
 TEST_F(SavedDocuments, KeepToTheFolderThatIsShown) {

@@ -4,9 +4,9 @@
 #include <gtest/gtest.h>
 
 #include "platform/files.h"
-#include "support/in_page.h"
 #include "support/loop.h"
 #include "support/pdf.h"
+#include "support/pdf_viewer.h"
 #include "support/picture.h"
 #include "support/temporary_folder.h"
 
@@ -19,7 +19,7 @@ class Pdf : public testing::Test {
  protected:
   Pdf() { adw_init(); }
 
-  void open(std::string pdf) {
+  void open(const std::string& pdf) {
     auto bytes = std::make_shared<const Bytes>(bytesOf(pdf));
     document = bytes;
     window = std::make_unique<PdfWindow>(PdfWindow::Setup{
@@ -29,30 +29,6 @@ class Pdf : public testing::Test {
         .onSave = [this](const TransitFile& file) { saved = readFile(file.path(), 1 << 20); },
         .onLink = [this](const std::string& url) { links.push_back(url); },
         .onClose = [this] { post([this] { window.reset(); }); }});
-  }
-
-  /// Clicks in the library's viewer as a person does: only then may it open anything.
-  void click(const std::string& selector) const {
-    const auto ask =
-        "return await new Promise((done) => {"
-        "  addEventListener('message', ({data}) => done(data), {once: true});"
-        "  frames[0].postMessage('" +
-        selector + "', '*');})";
-    bool clicked = false;
-    runUntil([&] { return clicked = clicked || inPage(GTK_WIDGET(window->view()), ask) == "true"; });
-  }
-  /// Lets the viewer hear of `click`.
-  void listen() const {
-    constexpr auto kListen = R"(if (parent !== window) addEventListener('message', ({data}) => {
-      const found = document.querySelector(data);
-      parent.postMessage(found !== null, '*');
-      found?.click();
-    }))";
-    const Owned<WebKitUserScript, webkit_user_script_unref> script(
-        webkit_user_script_new(kListen, WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES,
-                               WEBKIT_USER_SCRIPT_INJECT_AT_DOCUMENT_START, nullptr, nullptr));
-    webkit_user_content_manager_add_script(webkit_web_view_get_user_content_manager(window->view()),
-                                           script.get());
   }
 
   TemporaryFolder folder;
@@ -75,11 +51,10 @@ TEST_F(Pdf, LeadsLinksAndItsSaveButtonToUs) {
   open(pdfSaying("See there", {.page = "/Annots [6 0 R]",
                                .objects = {"<</Type /Annot /Subtype /Link /Rect [72 600 400 720] "
                                            "/A <</S /URI /URI (https://www.velmor.test/help)>>>>"}}));
-  listen();
-  runUntil([&] { return !webkit_web_view_is_loading(window->view()); });
-  click(".annotationLayer a");
+  const PdfViewer viewer(window->view());
+  viewer.click(".annotationLayer a");
   runUntil([&] { return !links.empty(); });
-  click("#download, #downloadButton");  // By version of the viewer.
+  viewer.click("#download, #downloadButton");  // By version of the viewer.
   runUntil([&] { return saved.has_value(); });
   EXPECT_EQ(links, std::vector<std::string>{"https://www.velmor.test/help"});
   EXPECT_TRUE(textOf(*saved).starts_with("%PDF-"));

@@ -5,6 +5,7 @@
 #include "core/clock.h"
 #include "desktop/web_view.h"
 #include "platform/crypto.h"
+#include "support/files_with.h"
 #include "support/in_page.h"
 #include "support/played_web.h"
 
@@ -56,4 +57,15 @@ TEST_F(Data, KeepsEachOwnersCookiesUntilTheyAreRemoved) {
   EXPECT_EQ(profiles(), 1);
   EXPECT_EQ(visit(later, "grace"), "person=here");
   EXPECT_EQ(visit(later, "ada"), "");
+}
+
+TEST_F(Data, ForgetsWhatPreferencesNameNoMoreAndOldCaches) {
+  preferences.set("site.ada", "ADA");
+  for (const auto* file : {"profiles/ADA/cookies", "profiles/ADA/cache/HSTS/hosts", "profiles/GRACE/cookies",
+                           "profiles/ADA/cache/WebKitCache/Version 17/Blobs/page"}) {
+    folder.write(file, "text");
+  }
+  removeForgottenPages(folder.path() / "profiles", open().profiles());
+  runUntil([&] { return profiles() == 1; });
+  EXPECT_EQ(filesWith("text", folder.path()).size(), 2U);
 }

@@ -1,5 +1,7 @@
 #include "journeys/journey.h"
 #include "journeys/witness.h"
+#include "support/files_with.h"
+#include "support/in_page.h"
 #include "support/loop.h"
 
 using namespace velmor;
@@ -32,6 +34,24 @@ class Secrecy : public Journey {
   }
 
   std::vector<std::string> secrets = {"Sandbox-Pass-1", "Wrong-Pass-7"};
+};
+
+/// Caches and temporary files lie beside the program's data.
+class ConfidentialWork : public Journey {
+ protected:
+  ConfidentialWork() {
+    for (const auto& [variable, folder] : {std::pair("XDG_CACHE_HOME", "cache"), {"TMPDIR", "temporary"}}) {
+      std::filesystem::create_directory(data.path() / folder);
+      g_setenv(variable, (data.path() / folder).c_str(), TRUE);
+    }
+  }
+
+  void expectNothingReadable() const {
+    for (const auto* text : {kAnswer, "The rent is due on", "Headnotes", "Keyword search"})
+      EXPECT_EQ(filesWith(text, data.path()), Places{}) << text;
+  }
+
+  static constexpr auto kAnswer = "Counted from its arrival, the notice was in time.";
 };
 
 }  // namespace
@@ -73,4 +93,46 @@ TEST_F(Secrecy, OutlastsAWholeDayOfSigningInAndOut) {
   // A code of the browser's is worth nothing to others.
   EXPECT_EQ(witness.placesOf(answer), Places{"bus"});
   for (const auto& secret : secrets) EXPECT_EQ(witness.placesOf(secret), Places{}) << secret;
+}
+
+TEST_F(ConfidentialWork, LeavesNoTextInTheClear) {
+  data.write("program/profiles/OF-SOMEBODY-ERASED/storage", kAnswer);
+  start();
+  press("Continue with Google");
+  sheet().runInPage("Sign in with Google", "document.getElementById('continue').click()");
+  reads("Signed in");
+
+  // The service's own page fetches its answers itself.
+  sandbox.ask("POST", "/failures",
+              {{"at", "GET https://api.velmor.test/answer"},
+               {"status", 200},
+               {"body", {{"text", kAnswer}}},
+               {"headers", {{"ETag", "1"}}}});
+  EXPECT_EQ(inPage(page(),
+                   "const answer = await fetch('https://api.velmor.test/answer', {mode: 'no-cors'});"
+                   "return answer.type",
+                   "beside"),
+            "opaque");
+  click("Documents");
+  reads("Lease of the Corner House");
+  click("Read");
+  click("Preview");
+  sees("Lease of the Corner House.pdf");
+  const auto account = services().accounts.requireAccount();
+  await(services().offline.saveGroup({.kind = "caseIndex", .id = "C-2026-1"}, account));
+
+  await(services().research.logins.save({"ada.lovelace", "Research-Pass-1"}, account));
+  click("SCC Online");
+  type("Search SCC or enter a citation", "(2002) 44 SCC 4");
+  press("Find citation");
+  sees("Looking up the SCC citation…");
+  sees("Saved results for offline reading");
+  press("Saved SCC content");
+  press("(2002) 44 SCC 4");
+
+  await(Clock::system().sleep(std::chrono::seconds(2)));  // The library writes its cache late.
+  expectNothingReadable();
+  signOut();
+  quit();
+  expectNothingReadable();
 }

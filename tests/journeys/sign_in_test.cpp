@@ -1,5 +1,6 @@
 #include "journeys/journey.h"
 #include "platform/crypto.h"
+#include "support/files_with.h"
 
 using namespace velmor;
 using namespace velmor::test;
@@ -7,18 +8,6 @@ using namespace velmor::test;
 namespace {
 
 class SignIn : public Journey {};
-
-/// Files below the folder that hold the text.
-std::vector<std::string> filesWith(const std::string& text, const std::filesystem::path& folder) {
-  std::vector<std::string> found;
-  for (const auto& entry : std::filesystem::recursive_directory_iterator(folder)) {
-    if (!entry.is_regular_file()) continue;
-    std::stringstream content;
-    content << std::ifstream(entry.path()).rdbuf();
-    if (content.str().find(text) != std::string::npos) found.push_back(entry.path().filename());
-  }
-  return found;
-}
 
 }  // namespace
 

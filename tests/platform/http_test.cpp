@@ -52,7 +52,7 @@ TEST_F(Http, GivesStatusHeadersAndBody) {
   EXPECT_EQ(response.status, 418);
   EXPECT_EQ(response.url, "https://app.velmor.test");
   EXPECT_EQ(response.mimeType(), "text/plain");
-  EXPECT_EQ(response.header("CACHE-control"), "no-store");
+  EXPECT_EQ(response.header("CACHE-control"), "private");
   EXPECT_EQ(response.header("Missing"), std::nullopt);
   EXPECT_EQ(textOf(response.body), "\"tea\"");
 }

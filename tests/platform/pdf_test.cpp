@@ -27,4 +27,9 @@ TEST(Pdf, OpensUnlessItIsDamaged) {
   EXPECT_TRUE(opens(lockedPdf()));
   EXPECT_FALSE(opens(""));
   EXPECT_FALSE(opens("%PDF-1.4 and nothing more"));
+  for (const std::string pages : {"/Kids [9 0 R]", "/Kids [2 0 R]", "/Kids []", "/Nobody [3 0 R]"}) {
+    auto damaged = pdfSaying("Hello");
+    damaged.replace(damaged.find("/Kids [3 0 R]"), 13, pages);
+    EXPECT_FALSE(opens(damaged)) << pages;
+  }
 }

@@ -1,8 +1,13 @@
 #include "platform/program.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
+#include <algorithm>
 #include <chrono>
+#include <filesystem>
+#include <fstream>
 
 #include "platform/gio.h"
 #include "support/loop.h"
@@ -35,12 +40,34 @@ TEST(RunningAProgram, DropsWhatGoesBeyondTheLimit) {
 
 TEST(RunningAProgram, OutlivesOneThatDoesNotReadOrCannotStart) {
   EXPECT_EQ(run({"sh", "-c", "exit 1"}, 20 << 20).exitCode, 1);
-  EXPECT_EQ(run({"sh", "-c", "kill -9 $$"}).exitCode, std::nullopt);
+  EXPECT_EQ(run({"sh", "-c", "kill -9 $$"}).exitCode, 128 + 9);
   EXPECT_THROW(run({"no-such-program"}), GlibError);
 }
 
-TEST(RunningAProgram, EndsItWithItsTime) {
-  const auto start = std::chrono::steady_clock::now();
-  EXPECT_THROW(run({"sleep", "60"}, 0, 50ms), TimedOut);
-  EXPECT_LT(std::chrono::steady_clock::now() - start, 10s);
+TEST(RunningAProgram, GivesItNothingElse) {
+  g_setenv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/secret", TRUE);
+  const int leftOpen = open("/dev/null", O_RDONLY);  // NOLINT(android-cloexec-open): that is the point
+  const auto look = [](const std::string& command) { return run({"sh", "-c", command}).output; };
+  EXPECT_EQ(look("ls /"), "dev\nlib\nlib64\nproc\nusr\n");
+  EXPECT_EQ(look("ls /proc/self/fd"), "0\n1\n2\n3\n");  // The last is the list's own.
+  EXPECT_EQ(look("tr '\\0' '\\n' < /proc/1/environ"), "PATH=/usr/bin\n");
+  EXPECT_EQ(look("tail -n +3 /proc/net/dev | cut -d: -f1"), "    lo\n");
+  EXPECT_EQ(look("grep CapEff /proc/self/status"), "CapEff:\t0000000000000000\n");
+  EXPECT_NE(look("cut -d' ' -f6 /proc/self/stat"), "0\n");  // A terminal belongs to the session outside.
+  close(leftOpen);
+}
+
+TEST(RunningAProgram, EndsItWithItsTimeHoweverEarly) {
+  const auto sleeper = "60." + std::to_string(getpid());
+  const auto runs = [&] {
+    return std::ranges::any_of(std::filesystem::directory_iterator("/proc"), [&](const auto& process) {
+      std::ifstream arguments(process.path() / "cmdline");
+      return std::string(std::istreambuf_iterator(arguments), {}).find(sleeper) != std::string::npos;
+    });
+  };
+  for (int limit = 0; limit < 30; limit += 2) {
+    EXPECT_THROW(run({"sh", "-c", "sleep " + sleeper + " & wait"}, 0, std::chrono::milliseconds(limit)),
+                 TimedOut);
+  }
+  runUntil([&] { return !runs(); });
 }

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <webkit/webkit.h>
+
+#include <string>
+
+#include "platform/gobject.h"
+#include "support/in_page.h"
+#include "support/loop.h"
+
+namespace velmor::test {
+
+/// The library's viewer of PDF documents in a web view that has just begun to load one.
+class PdfViewer {
+ public:
+  explicit PdfViewer(WebKitWebView* view) : view_(view) {
+    constexpr auto kListen = R"(if (parent !== window) addEventListener('message', ({data}) => {
+      const found = document.querySelector(data);
+      parent.postMessage(found !== null, '*');
+      found?.click();
+    }))";
+    const Owned<WebKitUserScript, webkit_user_script_unref> script(
+        webkit_user_script_new(kListen, WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES,
+                               WEBKIT_USER_SCRIPT_INJECT_AT_DOCUMENT_START, nullptr, nullptr));
+    webkit_user_content_manager_add_script(webkit_web_view_get_user_content_manager(view), script.get());
+  }
+
+  /// As a person does: only then may the viewer open anything.
+  void click(const std::string& selector) const {
+    runUntil([&] { return !webkit_web_view_is_loading(view_); });
+    const auto ask =
+        "return await new Promise((done) => {"
+        "  addEventListener('message', ({data}) => done(data), {once: true});"
+        "  frames[0].postMessage('" +
+        selector + "', '*');})";
+    bool clicked = false;
+    runUntil([&] { return clicked = clicked || inPage(GTK_WIDGET(view_), ask) == "true"; });
+  }
+
+ private:
+  WebKitWebView* view_;
+};
+
+}  // namespace velmor::test
