@@ -84,10 +84,10 @@ TEST_F(SavedDocuments, LeadWhereThePageLeads) {
 TEST_F(SavedDocuments, AskOnceWhereToSaveThemForADoubleClick) {
   const auto viewer = preview(pdfSaying("Hello"));
   viewer.click("canvas");  // Without a page, the buttons do nothing.
-  viewer.click("#download");
-  viewer.click("#download");
+  viewer.pressSave();
+  viewer.pressSave();
   runUntil([] { return others() > 1; });
-  viewer.click("#download");
+  viewer.pressSave();
   await(Clock::system().sleep(std::chrono::seconds(1)));
   EXPECT_EQ(others(), 2U);
 }

@@ -54,7 +54,7 @@ TEST_F(Pdf, LeadsLinksAndItsSaveButtonToUs) {
   const PdfViewer viewer(window->view());
   viewer.click(".annotationLayer a");
   runUntil([&] { return !links.empty(); });
-  viewer.click("#download, #downloadButton");  // By version of the viewer.
+  viewer.pressSave();
   runUntil([&] { return saved.has_value(); });
   EXPECT_EQ(links, std::vector<std::string>{"https://www.velmor.test/help"});
   EXPECT_TRUE(textOf(*saved).starts_with("%PDF-"));

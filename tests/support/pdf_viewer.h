@@ -36,6 +36,7 @@ class PdfViewer {
     bool clicked = false;
     runUntil([&] { return clicked = clicked || inPage(GTK_WIDGET(view_), ask) == "true"; });
   }
+  void pressSave() const { click("#download, #downloadButton"); }  // By version of the viewer.
 
  private:
   WebKitWebView* view_;
