@@ -48,7 +48,7 @@ double processorSeconds(const std::function<void()>& work) {
 /// The service in a room of its own.
 class Room : public SpeechPage {
  public:
-  Json call(const std::string& method, const Json& options) {
+  Json call(Method method, const Json& options) {
     return answer(SpeechPage::call(speech.service, method, options));
   }
 
@@ -62,16 +62,16 @@ class Room : public SpeechPage {
     const double before = peakMegabytes();
     playback = nullptr;
     const double time = bench::millisecondsOf([&] {
-      call("speak", options);
+      call(&Voice::speak, options);
       runUntil([&] { return playback.is_object() && playback.contains("segmentId"); });
     });
     const double needed = peakMegabytes() - before;
-    call("stop", {{"playbackId", "p"}});
+    call(&Voice::stop, {{"playbackId", "p"}});
     return {time, needed};
   }
 
   void dictate(const Samples& samples) {
-    call("startDictation", {{"sessionId", "s"}, {"locale", "en-US"}});
+    call(&Voice::startDictation, {{"sessionId", "s"}, {"locale", "en-US"}});
     server.speak(samples);
     // The tests' own loop looks up a hundred times a second, which would count as ours.
     bool isOver = false;
@@ -81,7 +81,7 @@ class Room : public SpeechPage {
     };
     g_timeout_add_seconds(61, end, &isOver);
     while (!isOver) g_main_context_iteration(nullptr, TRUE);
-    call("finishDictation", {{"sessionId", "s"}});
+    call(&Voice::finishDictation, {{"sessionId", "s"}});
     if (dictation["status"] != "ended") throw std::runtime_error("the dictation broke off");
   }
 
@@ -111,8 +111,8 @@ void measureStalls() {
   Room room;
   room.server.freeze();
   const Stalls stalls;
-  room.call("startDictation", {{"sessionId", "s"}, {"locale", "en-US"}});
-  room.call("speak", request(1, 0));
+  room.call(&Voice::startDictation, {{"sessionId", "s"}, {"locale", "en-US"}});
+  room.call(&Voice::speak, request(1, 0));
   runUntil([&] { return room.playback.is_object() && room.playback["status"] == "stopped"; });
   std::printf("While the sound server hangs the main loop stands still for at most %.0f ms (goal 50)\n",
               std::chrono::duration<double, std::milli>(stalls.longest()).count());

@@ -15,11 +15,12 @@ constexpr std::chrono::seconds kReserve{60};
 
 Bytes stored(const SessionRenewal& renewal) { return bytesOf(jsonText(renewal, DateForm::iso)); }
 
-SessionRenewal read(std::string_view item) {
+/// None in an item that nobody can read.
+std::optional<SessionRenewal> read(std::string_view item) {
   try {
     return fromJson<SessionRenewal>(parseJson(item));
   } catch (const Json::exception&) {
-    return {.refreshToken = std::string(item)};  // As earlier versions kept it.
+    return std::nullopt;
   }
 }
 

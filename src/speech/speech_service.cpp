@@ -1,6 +1,5 @@
 #include "speech/speech_service.h"
 
-#include <map>
 #include <utility>
 
 #include "auth/session.h"
@@ -43,22 +42,11 @@ NativeSpeechService::NativeSpeechService(const Collaborators& with)
   }));
 }
 
-Task<Json> NativeSpeechService::handle(std::string method, Json options, SessionGuard session) {
-  using Self = NativeSpeechService;
-  static const std::map<std::string, Task<Json> (Self::*)(Json, SessionGuard)> methods = {
-      {"capabilities", &Self::capabilities},       {"prepareDictation", &Self::prepareDictation},
-      {"startDictation", &Self::startDictation},   {"finishDictation", &Self::finishDictation},
-      {"cancelDictation", &Self::cancelDictation}, {"speak", &Self::speak},
-      {"pause", &Self::steer<&ReadAloud::pause>},  {"resume", &Self::steer<&ReadAloud::resume>},
-      {"stop", &Self::steer<&ReadAloud::stop>},    {"getState", &Self::getState}};
+void NativeSpeechService::serve(const SessionGuard& session) {
   Validation::ensureCurrent(session);
-  if (!events_.isCurrent(session.authorization)) {
-    reset();
-    events_.serve(session.authorization);
-  }
-  const auto found = methods.find(method);
-  if (found == methods.end()) throw NativeSpeechFailure::invalidInput();
-  co_return co_await (this->*found->second)(std::move(options), session);
+  if (events_.isCurrent(session.authorization)) return;
+  reset();
+  events_.serve(session.authorization);
 }
 
 void NativeSpeechService::reset() {
@@ -133,10 +121,23 @@ Task<Json> NativeSpeechService::speak(Json options, SessionGuard session) {
   co_return {{"playbackId", playbackId}};
 }
 
-template <auto Step>
-Task<Json> NativeSpeechService::steer(Json options, SessionGuard) {
-  if (readAloud_.isPlayback(Validation::identifier(options, "playbackId"))) (readAloud_.*Step)();
+Task<Json> NativeSpeechService::pause(Json options, SessionGuard) {
+  if (isPlaying(options)) readAloud_.pause();
   co_return Json::object();
+}
+
+Task<Json> NativeSpeechService::resume(Json options, SessionGuard) {
+  if (isPlaying(options)) readAloud_.resume();
+  co_return Json::object();
+}
+
+Task<Json> NativeSpeechService::stop(Json options, SessionGuard) {
+  if (isPlaying(options)) readAloud_.stop();
+  co_return Json::object();
+}
+
+bool NativeSpeechService::isPlaying(const Json& options) const {
+  return readAloud_.isPlayback(Validation::identifier(options, "playbackId"));
 }
 
 Task<Json> NativeSpeechService::getState(Json, SessionGuard) {

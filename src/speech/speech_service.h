@@ -31,23 +31,28 @@ class NativeSpeechService {
   explicit NativeSpeechService(const Collaborators& with);
   ~NativeSpeechService() { reset(); }
 
-  /// Answers one call of the page. Throws `NativeSpeechFailure`, and `Cancelled` for the start of a dictation
-  /// that ended before it began.
-  Task<Json> handle(std::string method, Json options, SessionGuard session);
-  /// Closes the microphone and is silent. The page is not told.
-  void reset();
+  /// To be called before each call of the page. Throws `NativeSpeechFailure` for a session that is over, and
+  /// drops what belongs to another.
+  void serve(const SessionGuard& session);
 
- private:
-  // One for each method that the page may call.
+  // What the page may call, with its options. All throw `NativeSpeechFailure`, and the start of a dictation
+  // that ended before it began `Cancelled`.
   Task<Json> capabilities(Json options, SessionGuard session);
   Task<Json> prepareDictation(Json options, SessionGuard session);
   Task<Json> startDictation(Json options, SessionGuard session);
   Task<Json> finishDictation(Json options, SessionGuard session);
   Task<Json> cancelDictation(Json options, SessionGuard session);
   Task<Json> speak(Json options, SessionGuard session);
-  template <auto Step>
-  Task<Json> steer(Json options, SessionGuard session);
+  Task<Json> pause(Json options, SessionGuard session);
+  Task<Json> resume(Json options, SessionGuard session);
+  Task<Json> stop(Json options, SessionGuard session);
   Task<Json> getState(Json options, SessionGuard session);
+
+  /// Closes the microphone and is silent. The page is not told.
+  void reset();
+
+ private:
+  bool isPlaying(const Json& options) const;
 
   const SpeechRecognisers& recognisers_;
   const std::function<bool()> isActive_;

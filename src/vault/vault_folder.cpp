@@ -17,7 +17,7 @@ constexpr auto kIndex = "index.sealed";
 constexpr auto kEarlierIndex = "index.earlier";
 constexpr auto kResources = "resources";
 constexpr auto kCache = "cache";
-constexpr auto kUnreadable = "unreadable-";
+constexpr auto kUnreadable = ".unreadable-";
 
 std::string indexContext(const OfflineAccount& account) { return "index." + account.ownerId + ".v1"; }
 
@@ -112,10 +112,8 @@ void VaultFolder::storeBudget(std::int64_t bytes) {
 
 OfflineIndex VaultFolder::loadIndex(const OfflineAccount& account) {
   const fs::path owner = folderOf(account);
-  // Also when none is needed: those that still lie inside would not show as storage in use.
-  const auto asides = foldersAside(account.directoryName());
   if (const auto index = readIndex(owner, account)) return *index;
-  for (const fs::path& aside : asides) {
+  for (const fs::path& aside : foldersAside(account.directoryName())) {
     const auto index = readIndex(aside, account);
     if (!index) continue;
     putAside(account.directoryName());
@@ -144,28 +142,20 @@ std::optional<OfflineIndex> VaultFolder::readIndex(const fs::path& folder, const
 
 void VaultFolder::putAside(const std::string& directoryName) {
   const fs::path owner = root_ / directoryName;
-  foldersAside(directoryName);  // None may stay inside and be moved along.
   if (holdsFiles(owner)) {
-    files_.rename(owner, root_ / (directoryName + "." + kUnreadable + newUuid()));
+    files_.rename(owner, root_ / (directoryName + kUnreadable + newUuid()));
     syncFolder(root_, files_);
   } else {
     files_.remove(owner);
   }
 }
 
-std::vector<fs::path> VaultFolder::foldersAside(const std::string& directoryName) {
-  const auto named = [](const fs::path& folder, const std::string& beginning) {
-    auto entries = entriesOf(folder);
-    std::erase_if(entries,
-                  [&](const fs::path& entry) { return !entry.filename().string().starts_with(beginning); });
-    return entries;
-  };
-  const std::string prefix = directoryName + ".";
-  // The first versions kept them inside the owner's folder.
-  for (const fs::path& inside : named(root_ / directoryName, kUnreadable)) {
-    files_.rename(inside, root_ / (prefix + inside.filename().string()));
-  }
-  return named(root_, prefix + kUnreadable);
+std::vector<fs::path> VaultFolder::foldersAside(const std::string& directoryName) const {
+  const auto beginning = directoryName + kUnreadable;
+  auto entries = entriesOf(root_);
+  std::erase_if(entries,
+                [&](const fs::path& entry) { return !entry.filename().string().starts_with(beginning); });
+  return entries;
 }
 
 void VaultFolder::removeOwner(const std::string& directoryName) {
@@ -206,7 +196,7 @@ std::int64_t VaultFolder::otherAccountsBytes(const OfflineAccount& account) cons
 std::int64_t VaultFolder::asideBytes() const {
   std::int64_t bytes = 0;
   for (const fs::path& folder : entriesOf(root_)) {
-    if (folder.extension().string().starts_with(std::string(".") + kUnreadable)) bytes += bytesIn(folder);
+    if (folder.extension().string().starts_with(kUnreadable)) bytes += bytesIn(folder);
   }
   return bytes;
 }

@@ -70,7 +70,7 @@ class VaultFolder {
 
  private:
   std::optional<OfflineIndex> readIndex(const std::filesystem::path& folder, const OfflineAccount& account);
-  std::vector<std::filesystem::path> foldersAside(const std::string& directoryName);
+  std::vector<std::filesystem::path> foldersAside(const std::string& directoryName) const;
 
   std::filesystem::path root_;
   Files& files_;

@@ -23,13 +23,13 @@ struct Interruption {
 const std::vector<Interruption>& interruptions() {
   static const std::vector<Interruption> all = {
       {"finish", [](PlayedSpeech& speech) { speech.finish(); }, "ended"},
-      {"cancel", [](PlayedSpeech& speech) { speech.call("cancelDictation", {{"sessionId", "s"}}); },
+      {"cancel", [](PlayedSpeech& speech) { speech.call(&Voice::cancelDictation, {{"sessionId", "s"}}); },
        "cancelled"},
       {"start", [](PlayedSpeech& speech) { speech.start("next"); }, "cancelled"},
       {"speak",
        [](PlayedSpeech& speech) {
          const Json segment = {{"id", "a"}, {"kind", "text"}, {"text", "Read this."}};
-         speech.call("speak", {{"playbackId", "p"}, {"segments", {segment}}});
+         speech.call(&Voice::speak, {{"playbackId", "p"}, {"segments", {segment}}});
        },
        "cancelled"},
       {"sign out",
@@ -179,10 +179,10 @@ TEST(Dictation, TellsThePageWhatItHears) {
                                     {"isFinal", true},
                                     {"phrases", phrases},
                                     {"revision", 7}}));
-  EXPECT_EQ(SpeechPage::answer(speech.call("getState")),
+  EXPECT_EQ(SpeechPage::answer(speech.call(&Voice::getState)),
             Json({{"dictation", speech.dictation}, {"playback", nullptr}}));
   // Another session's question is not answered with this text.
-  EXPECT_EQ(SpeechPage::answer(speech.call("finishDictation", {{"sessionId", "other"}})),
+  EXPECT_EQ(SpeechPage::answer(speech.call(&Voice::finishDictation, {{"sessionId", "other"}})),
             Json({{"sessionId", "other"}, {"text", ""}, {"phrases", Json::array()}}));
 }
 
@@ -208,13 +208,14 @@ TEST(Dictation, SaysWhyItFails) {
   EXPECT_EQ(speech.dictation["message"], "Allow microphone access in Settings to dictate a question.");
   speech.allowed = true;
 
-  EXPECT_EQ(SpeechPage::answer(speech.call("startDictation", {{"sessionId", "s"}, {"locale", "hi-IN"}})),
-            "DICTATION_UNAVAILABLE");
+  EXPECT_EQ(
+      SpeechPage::answer(speech.call(&Voice::startDictation, {{"sessionId", "s"}, {"locale", "hi-IN"}})),
+      "DICTATION_UNAVAILABLE");
 
   SpeechPage::answer(speech.start());
   speech.hear("what is", false);
   speech.active = false;
-  EXPECT_EQ(SpeechPage::answer(speech.call("startDictation", {{"sessionId", ""}})), "INVALID_INPUT");
+  EXPECT_EQ(SpeechPage::answer(speech.call(&Voice::startDictation, {{"sessionId", ""}})), "INVALID_INPUT");
   EXPECT_EQ(speech.sound.open, 1) << "a refused request changes nothing";
   EXPECT_EQ(SpeechPage::answer(speech.start()), "APP_INACTIVE");
   runReady();

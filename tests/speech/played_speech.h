@@ -179,11 +179,13 @@ class PlayedSpeech : public SpeechPage {
     runReady();
   }
 
-  Running<Json> call(const std::string& method, const Json& options = Json::object()) {
+  Running<Json> call(Method method, const Json& options = Json::object()) {
     return SpeechPage::call(service, method, options);
   }
-  Running<Json> start(const std::string& id = "s") { return call("startDictation", {{"sessionId", id}}); }
-  Running<Json> finish() { return call("finishDictation", {{"sessionId", "s"}}); }
+  Running<Json> start(const std::string& id = "s") {
+    return call(&Voice::startDictation, {{"sessionId", id}});
+  }
+  Running<Json> finish() { return call(&Voice::finishDictation, {{"sessionId", "s"}}); }
 
   /// The recogniser hears it between these seconds.
   void hear(const std::string& text, bool isFinal, int from = 0, int to = 1) {

@@ -18,7 +18,7 @@ class ReadingAloud : public testing::Test, protected PlayedSpeech {
          {{{"id", "a"}, {"kind", "heading"}, {"text", "Facts"}, {"pauseMs", 500}, {"pitchMultiplier", 1.5}},
           {{"id", "b"}, {"kind", "text"}, {"text", "None."}, {"rateMultiplier", 2}}}}};
     options.update(changes);
-    const auto said = answer(call("speak", options));
+    const auto said = answer(call(&Voice::speak, options));
     runReady();
     return said;
   }
@@ -56,18 +56,18 @@ TEST_F(ReadingAloud, FollowsWhatIsHeard) {
 
 TEST_F(ReadingAloud, PausesAndStops) {
   speak();
-  answer(call("pause", {{"playbackId", "other"}}));
+  answer(call(&Voice::pause, {{"playbackId", "other"}}));
   runReady();
   EXPECT_EQ(playback["status"], "speaking");
-  answer(call("pause", {{"playbackId", "p"}}));
+  answer(call(&Voice::pause, {{"playbackId", "p"}}));
   voice.tell.onStart(0);
-  answer(call("pause", {{"playbackId", "p"}}));
+  answer(call(&Voice::pause, {{"playbackId", "p"}}));
   runReady();
   EXPECT_EQ(playback["status"], "paused");
   EXPECT_EQ(playback["revision"], 3);
-  answer(call("resume", {{"playbackId", "p"}}));
-  answer(call("stop", {{"playbackId", "p"}}));
-  answer(call("stop", {{"playbackId", "p"}}));
+  answer(call(&Voice::resume, {{"playbackId", "p"}}));
+  answer(call(&Voice::stop, {{"playbackId", "p"}}));
+  answer(call(&Voice::stop, {{"playbackId", "p"}}));
   runReady();
   EXPECT_EQ(statuses(), (Statuses{"speaking", "paused", "speaking", "stopped"}));
   EXPECT_EQ(playback["revision"], 5);

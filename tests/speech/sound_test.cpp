@@ -18,13 +18,13 @@ namespace {
 class SoundTrouble : public SpeechPage {
  public:
   Json dictate() {
-    const auto started = call("startDictation", {{"sessionId", "s"}, {"locale", "en-US"}});
+    const auto started = call(&Voice::startDictation, {{"sessionId", "s"}, {"locale", "en-US"}});
     waitFor([&] { return started.ended(); });
     return answer(started);
   }
   void readAloud() {
     const Json segment = {{"id", "a"}, {"kind", "text"}, {"text", "The appeal fails."}};
-    answer(call("speak", {{"playbackId", "p"}, {"segments", {segment}}}));
+    answer(call(&Voice::speak, {{"playbackId", "p"}, {"segments", {segment}}}));
   }
   bool dictationFails() {
     waitFor([&] { return dictation["status"] == "error"; });
@@ -38,7 +38,7 @@ class SoundTrouble : public SpeechPage {
   }
   bool worksAgain() {
     const bool listens = dictate() == Json({{"sessionId", "s"}}) && server.isListenedTo();
-    answer(call("cancelDictation", {{"sessionId", "s"}}));
+    answer(call(&Voice::cancelDictation, {{"sessionId", "s"}}));
     readAloud();
     waitFor([&] { return playback["status"] == "complete"; });
     return listens;
@@ -56,7 +56,7 @@ class SoundTrouble : public SpeechPage {
   SoundServer server;
 
  private:
-  Running<Json> call(const std::string& method, const Json& options) {
+  Running<Json> call(Method method, const Json& options) {
     return SpeechPage::call(speech.service, method, options);
   }
   void waitFor(const std::function<bool()>& condition) {

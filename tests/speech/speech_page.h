@@ -13,16 +13,22 @@
 
 namespace velmor::test {
 
+using Voice = NativeSpeechService;
+
 /// Calls the speech service as the page of a signed-in owner does, and notes what the page is told.
 class SpeechPage {
  public:
+  using Method = Task<Json> (NativeSpeechService::*)(Json, SessionGuard);
+
   SpeechPage() { fence.update(1, "ada"); }
 
   /// Begins a call; `answer` gives its end.
-  Running<Json> call(NativeSpeechService& service, const std::string& method, const Json& options) {
-    return spawn([this, &service, method, options]() -> Task<Json> {
-      co_return co_await service.handle(method, options, {fence, *fence.authorization()});
-    });
+  Running<Json> call(NativeSpeechService& service, Method method, const Json& options) {
+    return spawn(
+        [&service, method, options, session = SessionGuard{fence, *fence.authorization()}]() -> Task<Json> {
+          service.serve(session);
+          co_return co_await (service.*method)(options, session);
+        });
   }
   /// The answer, the code of a failure, or "cancelled".
   static Json answer(const Running<Json>& call) {

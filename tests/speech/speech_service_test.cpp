@@ -17,13 +17,13 @@ TEST(SpeechService, TellsWhatItCanDo) {
         {"locales", {{{"id", "en-IN"}, {"engine", "dictation"}, {"installed", true}}}},
         {"spokenCorrectionsVersion", 1}}},
       {"voices", {{{"id", "clara"}, {"name", "Clara"}, {"language", "en-US"}, {"quality", 1}}}}};
-  EXPECT_EQ(SpeechPage::answer(speech.call("capabilities")), expected);
-  EXPECT_EQ(SpeechPage::answer(speech.call("prepareDictation", {{"locale", "EN_in"}})), expected);
-  EXPECT_EQ(SpeechPage::answer(speech.call("prepareDictation", {{"locale", "hi-IN"}})),
+  EXPECT_EQ(SpeechPage::answer(speech.call(&Voice::capabilities)), expected);
+  EXPECT_EQ(SpeechPage::answer(speech.call(&Voice::prepareDictation, {{"locale", "EN_in"}})), expected);
+  EXPECT_EQ(SpeechPage::answer(speech.call(&Voice::prepareDictation, {{"locale", "hi-IN"}})),
             "DICTATION_UNAVAILABLE");
-  EXPECT_EQ(SpeechPage::answer(speech.call("capabilities", {{"locale", "hi-IN"}}))["dictation"]["supported"],
-            false);
-  EXPECT_EQ(SpeechPage::answer(speech.call("Capabilities")), "INVALID_INPUT");
+  EXPECT_EQ(
+      SpeechPage::answer(speech.call(&Voice::capabilities, {{"locale", "hi-IN"}}))["dictation"]["supported"],
+      false);
 }
 
 TEST(SpeechService, ServesOneSessionAtATime) {
@@ -35,8 +35,9 @@ TEST(SpeechService, ServesOneSessionAtATime) {
 
   const auto ask = [&](std::int64_t generation) {
     return SpeechPage::answer(spawn([&speech, generation]() -> Task<Json> {
-      co_return co_await speech.service.handle("getState", Json::object(),
-                                               {speech.fence, {"ada", generation}});
+      const SessionGuard session{speech.fence, {"ada", generation}};
+      speech.service.serve(session);
+      co_return co_await speech.service.getState(Json::object(), session);
     }));
   };
   EXPECT_EQ(ask(2), "ACCOUNT_CHANGED");

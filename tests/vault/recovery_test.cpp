@@ -78,10 +78,6 @@ TEST_F(VaultRecovery, FoldersChangePlacesWholeWhereverTheProgramStops) {
   save(judgment("J1"), "first");
   changeDesktop();
   save(judgment("J2"), "second");
-  // Where the first versions kept it.
-  for (const auto& folder : fs::directory_iterator(root)) {
-    if (folder != ownerFolder()) fs::rename(folder, ownerFolder() / "unreadable-2026-01-03T00:00:00Z");
-  }
   bool first = false;
   for (int stopping = 1, step = stopping; step >= stopping; ++stopping) {
     SCOPED_TRACE("stopped at step " + std::to_string(stopping));
