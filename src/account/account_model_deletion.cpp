@@ -115,7 +115,8 @@ Running<bool> NativeAccountModel::confirmDeletion(const std::string& code) {
             co_await with_.http.post("/profile?action=confirm-account-deletion", confirmation, owner_);
         const bool accepted = optionalText(answer, "status") == "accepted" &&
                               isUuid(optionalText(answer, "requestId").value_or(""));
-        if (!accepted) throw NativeBillingFailure(Kind::invalidResponse);
+        // An account that was really closed has been signed out by now.
+        if (!accepted || isCurrent()) throw NativeBillingFailure(Kind::invalidResponse);
         clearDeletionState();
         state_.notice = text::kClosed;
       },

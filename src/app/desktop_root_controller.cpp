@@ -27,6 +27,19 @@ constexpr auto kSilence = 3s;
 
 constexpr auto kUnexpected = "Velmor.Law could not open your workspace. Please try again.";
 
+/// What a person who did not sign out reads above the sign-in form.
+std::string reasonFor(SessionEnd end) {
+  switch (end) {
+    case SessionEnd::byPerson:
+      return "";
+    case SessionEnd::byService:
+      return "Your session has ended. Sign in again to continue.";
+    case SessionEnd::accountClosed:
+      return "Account closed. Access has ended.";
+  }
+  __builtin_unreachable();
+}
+
 GtkWidget* keyringNote() {
   GtkWidget* note = adw_status_page_new();
   adw_status_page_set_icon_name(ADW_STATUS_PAGE(note), "dialog-password-symbolic");
@@ -43,6 +56,7 @@ DesktopRootController::DesktopRootController(Collaborators with)
 
 void DesktopRootController::start() {
   observers_.push_back(observe<SessionChanged>([this](const auto&) { showCurrentSession(false); }));
+  observers_.push_back(observe<AccountErased>([this](const auto&) { showCurrentSession(false); }));
   observers_.push_back(observe<UpdateRollbackRequired>([this](const auto&) { showCurrentSession(true); }));
   observers_.push_back(observe<AppearanceChanged>([this](const auto&) {
     if (page_) page_->applyAppearance();
@@ -120,12 +134,14 @@ Task<> DesktopRootController::showPage(NativeAuthSessionFence::Authorization aut
 }
 
 void DesktopRootController::showSignIn() {
+  const auto reason = reasonFor(with_.auth.lastEnd());
   // What the person has typed so far stays.
-  if (signIn_) return;
+  if (signIn_) return signIn_->explain(reason);
   with_.presenter.cancel();
   // The form ends with its completion, so the next look at the session comes after it.
   auto form = std::make_unique<DesktopAuthenticationView>(with_.signIn, "signIn",
                                                           [this](const auto&) { showCurrentSession(false); });
+  form->explain(reason);
   setContent(form->widget());
   signIn_ = std::move(form);
 }

@@ -72,6 +72,7 @@ Services::Services(const Surroundings& surroundings, PageHost& host,
             .clock = clock,
             .dataFolder = surroundings.dataFolder}),
       signIn(auth, identity, fence, surroundings.openOutside),
+      signInSheet(signIn, [&host] { host.followSession(); }),
       accountApi(http, {.fence = fence,
                         .read = [this](bool forceRefresh) -> Task<NativeSessionSnapshot> {
                           co_return co_await auth.getSession(forceRefresh);

@@ -76,7 +76,7 @@ struct Services {
   NativeAuthSessionFence fence;
   NativeAuthService auth;
   NativeSignInServices signIn;
-  NativeAuthenticationPresenter signInSheet{signIn};
+  NativeAuthenticationPresenter signInSheet;
   NativeBillingHTTP accountApi;
 
   ResearchLifecycle researchLifecycle{runs, browser};

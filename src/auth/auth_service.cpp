@@ -10,11 +10,18 @@
 namespace velmor {
 
 NativeAuthService::NativeAuthService(const Collaborators& with)
-    : with_(with), saved_(with.keys, with.dataFolder), erasures_(with.preferences, with.listener) {}
+    : with_(with),
+      saved_(with.keys, with.dataFolder),
+      erasures_(with.preferences,
+                [this](std::string digest) -> Task<> { co_await removeErased(std::move(digest)); }) {}
 
 std::optional<std::string> NativeAuthService::ownerId() const {
   if (!principal_) return std::nullopt;
   return principal_->userId;
+}
+
+SessionEnd NativeAuthService::lastEnd() const {
+  return lastOwner_ && lastOwner_ == erasedOwner_ ? SessionEnd::accountClosed : lastEnd_;
 }
 
 bool NativeAuthService::mayCommit(std::int64_t generation, bool isNewSignIn) const {
@@ -31,6 +38,7 @@ Task<> NativeAuthService::restore() {
   configuration_ = NativeCognitoConfiguration::load();
   auto saved = co_await saved_.load();
   if (saved.principal && erasures_.contains(sha256Hex(saved.principal->userId))) {
+    lastOwner_ = erasedOwner_ = saved.principal->userId;
     co_await saved_.forget();
     saved.locked = true;
   }
@@ -120,8 +128,10 @@ NativeSessionSnapshot NativeAuthService::enterSession(const NativeAuthTokens& to
 }
 
 /// Ends the session at once. The returned task then makes it last beyond this run.
-Running<> NativeAuthService::endSession() {
+Running<> NativeAuthService::endSession(SessionEnd end) {
   const auto owner = ownerId();
+  lastOwner_ = owner;
+  lastEnd_ = end;
   const auto generation = generation_++;
   locked_ = true;
   identityNeedsReset_ = true;

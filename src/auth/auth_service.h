@@ -97,6 +97,9 @@ class NativeAuthService {
   /// Removes everything this device keeps of an account that the service has erased, and signs it out.
   /// What fails or is cut short is finished by the next launch.
   Task<> eraseAccount(std::string ownerId);
+  /// Why nobody is signed in any more. An account may turn out to be closed only after its session has ended;
+  /// then `AccountErased` tells.
+  SessionEnd lastEnd() const;
 
  private:
   /// For `bound`: holds a step to the generation it started in.
@@ -117,7 +120,7 @@ class NativeAuthService {
   Task<> admit(NativePrincipal owner, std::int64_t generation, bool isNewSignIn);
   Task<> undoAdmission(NativePrincipal owner);
   NativeSessionSnapshot enterSession(const NativeAuthTokens& tokens, bool isNewSignIn);
-  Running<> endSession();
+  Running<> endSession(SessionEnd end);
   Task<NativeSessionSnapshot> localSnapshot(bool publish);
   NativeSessionSnapshot signedOut() const { return {.generation = generation_}; }
   std::optional<std::string> ownerId() const;
@@ -144,7 +147,9 @@ class NativeAuthService {
   Task<NativeSessionSnapshot> adoptNewUser(std::int64_t generation);
   Task<NativeSessionSnapshot> readNewUser(std::int64_t generation);
 
-  Task<> erase(std::string owner);  // auth_service_sign_out.cpp
+  // auth_service_sign_out.cpp
+  Task<> erase(std::string owner);
+  Task<> removeErased(std::string digest);
 
   struct PendingChallenge {
     std::string flowID;
@@ -162,6 +167,8 @@ class NativeAuthService {
   std::optional<NativePrincipal> principal_;
   /// Signed out, whatever the identity client holds.
   bool locked_ = false;
+  SessionEnd lastEnd_ = SessionEnd::byPerson;
+  std::optional<std::string> lastOwner_, erasedOwner_;
   std::map<std::string, std::string> attributes_;
   std::optional<NativePushRemovalAuthorization> latestVerifiedIDToken_;
   std::optional<NativeCredentialSnapshot> credentialCache_;

@@ -110,7 +110,7 @@ Task<NativeSessionSnapshot> NativeAuthService::readIdentityClient(bool forceRefr
 }
 
 Task<NativeSessionSnapshot> NativeAuthService::leaveSession() {
-  co_await endSession().toEnd();
+  co_await endSession(SessionEnd::byService).toEnd();
   co_return signedOut();
 }
 

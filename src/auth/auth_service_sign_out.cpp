@@ -17,7 +17,7 @@ Task<NativeSessionSnapshot> NativeAuthService::signOut(bool global, std::string 
   }
   auto push = NativePushRemoval::context(pushInstallationId, latestVerifiedIDToken_, expectedOwnerId,
                                          expectedGeneration);
-  const auto saved = endSession();
+  const auto saved = endSession(SessionEnd::byPerson);
   if (push) {
     spawnLasting([push = std::move(*push), http = with_.http]() -> Task<> {
       co_await NativePushRemoval::remove(push, http);
@@ -41,12 +41,23 @@ Task<> NativeAuthService::eraseAccount(std::string ownerId) {
 }
 
 Task<> NativeAuthService::erase(std::string owner) {
+  erasedOwner_ = owner;
   // First of all, so that the next launch goes on if this one ends in between.
   (void)co_await outcome(erasures_.add(sha256Hex(owner)));
   (void)co_await outcome(restoreLaunchState());
   if (ownerId() == owner) (void)co_await outcome(signOut(false, owner, generation_));
   notify(AccountErased{owner});
   co_await erasures_.finishAll();
+}
+
+Task<> NativeAuthService::removeErased(std::string digest) {
+  // A session that ended by itself leaves its refresh token. Everybody's lies in one item that names no
+  // owner, so it goes only while it can be nobody else's.
+  const bool isFree = locked_ && !pendingEmail_ && !mutation_.now() && !logout_.now();
+  Outcome<void> token = std::monostate{};
+  if (isFree) token = co_await outcome(configureIdentityClient());
+  co_await with_.listener.removeAccount(std::move(digest));
+  token.value();
 }
 
 }  // namespace velmor

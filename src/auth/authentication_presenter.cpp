@@ -22,6 +22,7 @@ struct NativeAuthenticationPresenter::Presentation {
               [this] { cancel(); }) {}
 
   void cancel() const { answer.fail(DesktopFailure::cancelled()); }
+  Task<NativeSessionSnapshot> result() const { co_return co_await answer.wait(); }
 
   const Completion<NativeSessionSnapshot> answer;
   DesktopAuthenticationView view;
@@ -33,7 +34,9 @@ Task<NativeSessionSnapshot> NativeAuthenticationPresenter::present(Ref<GtkWindow
   if (!over || (open && !open->answer.settled())) throw NativeAuthFailure::busy();
   const auto presentation = std::make_shared<Presentation>(services_, over, mode);
   current_ = presentation;
-  co_return co_await presentation->answer.wait();
+  const auto session = co_await outcome(presentation->result());
+  followSession_();
+  co_return session.value();
 }
 
 void NativeAuthenticationPresenter::cancel() {

@@ -2,8 +2,10 @@
 
 #include <gtk/gtk.h>
 
+#include <functional>
 #include <memory>
 #include <string>
+#include <utility>
 
 #include "auth/session.h"
 #include "auth/sign_in_services.h"
@@ -14,7 +16,10 @@ namespace velmor {
 /// Shows the sign-in screens as a sheet over a window that already shows something else, one at a time.
 class NativeAuthenticationPresenter {
  public:
-  explicit NativeAuthenticationPresenter(SignInServices& services) : services_(services) {}
+  /// `followSession` looks at the session again. It is called after each sheet, because an attempt to sign in
+  /// ends the session there was, also when it fails.
+  NativeAuthenticationPresenter(SignInServices& services, std::function<void()> followSession)
+      : services_(services), followSession_(std::move(followSession)) {}
 
   /// Gives the session with which the person came through, and fails with `DesktopFailure::cancelled` when
   /// the sheet ends without one. `mode` names the first step. Throws `NativeAuthFailure::busy` while
@@ -27,6 +32,7 @@ class NativeAuthenticationPresenter {
   struct Presentation;
 
   SignInServices& services_;
+  std::function<void()> followSession_;
   std::weak_ptr<Presentation> current_;
 };
 

@@ -58,7 +58,9 @@ NativeAuthenticationView::NativeAuthenticationView(std::shared_ptr<NativeAuthent
   append(card_, {form_, notice_, links_});
 
   GtkWidget* column = box(GTK_ORIENTATION_VERTICAL, 18);
-  append(column, {brand(), card_, footer(flow_)});
+  explanation_ = adw_bin_new();
+  gtk_widget_set_visible(explanation_, FALSE);
+  append(column, {brand(), explanation_, card_, footer(flow_)});
   GtkWidget* clamp = adw_clamp_new();
   gtk_widget_add_css_class(clamp, "column");
   adw_clamp_set_maximum_size(ADW_CLAMP(clamp), kColumnWidth);
@@ -159,13 +161,21 @@ void NativeAuthenticationView::showNotice() {
   // GTK 4.8 announces no alert. This is read with the entry that gets the focus.
   for (GtkWidget* entry : entries_) {
     gtk_accessible_update_property(GTK_ACCESSIBLE(entry), GTK_ACCESSIBLE_PROPERTY_DESCRIPTION,
-                                   message.value_or("").c_str(), -1);
+                                   message.value_or(reason_).c_str(), -1);
   }
   if (!message) return adw_bin_set_child(ADW_BIN(notice_), nullptr);
   GtkWidget* text = alert(*message, "notice");
   gtk_widget_set_name(text, "native-auth-message");
   adw_bin_set_child(ADW_BIN(notice_), text);
   bringIntoView(text);
+}
+
+void NativeAuthenticationView::explain(const std::string& reason) {
+  if (reason == reason_) return;
+  reason_ = reason;
+  gtk_widget_set_visible(explanation_, !reason.empty());
+  adw_bin_set_child(ADW_BIN(explanation_), alert(reason, "notice"));
+  showNotice();
 }
 
 void NativeAuthenticationView::showBusy(bool busy) {

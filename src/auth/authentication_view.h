@@ -3,6 +3,7 @@
 #include <gtk/gtk.h>
 
 #include <memory>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -20,6 +21,8 @@ class NativeAuthenticationView {
   NativeAuthenticationView(const NativeAuthenticationView&) = delete;
 
   GtkWidget* widget() const { return root_.get(); }
+  /// Says above the form why the person finds it; nothing for an empty text.
+  void explain(const std::string& reason);
 
  private:
   void render();
@@ -35,6 +38,8 @@ class NativeAuthenticationView {
   std::shared_ptr<NativeAuthenticationFlow> flow_;
   AuthenticationScreen screen_;
   Ref<GtkWidget> root_;
+  std::string reason_;
+  GtkWidget* explanation_ = nullptr;
   GtkWidget* card_ = nullptr;
   GtkWidget* form_ = nullptr;
   GtkWidget* notice_ = nullptr;
@@ -55,6 +60,7 @@ class DesktopAuthenticationView {
   DesktopAuthenticationView(const DesktopAuthenticationView&) = delete;
 
   GtkWidget* widget() const { return view_.widget(); }
+  void explain(const std::string& reason) { view_.explain(reason); }
 
  private:
   std::shared_ptr<NativeAuthenticationFlow> flow_;

@@ -10,8 +10,8 @@ constexpr auto kPreference = "law.velmor.auth.pendingErasure.v1";
 
 }  // namespace
 
-PendingErasures::PendingErasures(Preferences& preferences, SessionListener& listener)
-    : preferences_(preferences), listener_(listener) {
+PendingErasures::PendingErasures(Preferences& preferences, AsyncFunction<void(std::string)> remove)
+    : preferences_(preferences), remove_(std::move(remove)) {
   for (auto& digest : preferences.texts(kPreference).value_or(std::vector<std::string>())) {
     digests_.insert(std::move(digest));
   }
@@ -26,7 +26,7 @@ Task<> PendingErasures::add(std::string digest) {
 Task<> PendingErasures::finish(std::string digest) {
   const auto turn = co_await turns_.next();
   if (!contains(digest)) co_return;
-  co_await listener_.removeAccount(digest);
+  co_await remove_(digest);
   auto rest = digests_;
   rest.erase(digest);
   preferences_.set(kPreference, rest);

@@ -3,7 +3,6 @@
 #include <set>
 #include <string>
 
-#include "auth/session_listener.h"
 #include "core/task.h"
 #include "core/turns.h"
 #include "platform/preferences.h"
@@ -14,7 +13,8 @@ namespace velmor {
 /// named by the digest of their id, which also names their folder.
 class PendingErasures {
  public:
-  PendingErasures(Preferences& preferences, SessionListener& listener);
+  /// `remove` takes away what is left of the owner with that digest.
+  PendingErasures(Preferences& preferences, AsyncFunction<void(std::string digest)> remove);
 
   bool contains(const std::string& digest) const { return digests_.contains(digest); }
   /// Fails when the next launch will not know of it. It is pending all the same.
@@ -27,7 +27,7 @@ class PendingErasures {
 
  private:
   Preferences& preferences_;
-  SessionListener& listener_;
+  AsyncFunction<void(std::string)> remove_;
   std::set<std::string> digests_;
   Turns turns_;
 };

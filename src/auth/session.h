@@ -23,6 +23,9 @@ struct NativeSessionSnapshot {
   Json payload() const;
 };
 
+/// What ended a session.
+enum class SessionEnd { byPerson, byService, accountClosed };
+
 /// The session changed; `session` is its form for the page.
 struct SessionChanged {
   Json session;

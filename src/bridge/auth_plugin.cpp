@@ -43,14 +43,15 @@ struct AuthPlugin {
     if (const auto path = optionalText(options, "returnPath")) runtime.setRetryPath(*path);
 
     if (!named) co_return co_await presenter.present(host.window(), mode);
-    co_return co_await auth.signIn(*provider, optionalText(options, "loginHint"), host.window());
+    const auto session =
+        co_await outcome(auth.signIn(*provider, optionalText(options, "loginHint"), host.window()));
+    // A sign-in ends the session of the page that asked for it, also when it fails.
+    host.followSession();
+    co_return session.value();
   }
 
   Task<Json> present(PageCall call) {
-    const auto session = co_await outcome(presented(std::move(call.options)));
-    // A sign-in ends the session of the page that asked for it, also when it fails.
-    host.followSession();
-    co_return {{"session", session.value().payload()}};
+    co_return {{"session", (co_await presented(std::move(call.options))).payload()}};
   }
 };
 

@@ -35,14 +35,14 @@ void Integration::cancel() {
 
 Task<Json> Integration::open(Json options, SessionGuard session) {
   const auto url = Url::parse(DesktopPolicy::requiredString("url", options));
-  if (!url || !isConnectionPage(*url) || connecting_) throw DesktopFailure::invalidInput();
+  // One that was cancelled may still be closing its window.
+  const bool isOpen = connecting_ && !connecting_->cancelled() && !connecting_->ended();
+  if (!url || !isConnectionPage(*url) || isOpen) throw DesktopFailure::invalidInput();
 
   connecting_ = spawn([this, page = url->text()]() -> Task<std::string> {
     co_return co_await window_.present({.url = page, .parent = host_.window(), .isAnswer = isOurScheme});
   });
   const auto answer = co_await outcome(bound(session, ended(*connecting_)));
-  connecting_.reset();
-
   try {
     const auto link = Url::parse(answer.value());
     const auto path = link ? NativeLinkPolicy::path(*link) : std::nullopt;

@@ -91,7 +91,7 @@ Task<std::optional<UserPoolTokens>> CognitoClient::fetchTokens(bool forceRefresh
 
 Task<UserPoolTokens> CognitoClient::renewSession(SessionRenewal renewal) {
   const auto next = co_await renewed(renewal);
-  if (!co_await session_.renew(renewal.refreshToken, next.renewal, next.tokens)) {
+  if (!session_.renew(renewal.refreshToken, next.renewal, next.tokens)) {
     (void)co_await outcome(revoke(next.renewal));
     throw IdentityClientError(Kind::signedOut, "signed out meanwhile");
   }

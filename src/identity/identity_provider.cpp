@@ -55,9 +55,7 @@ IdentityClientError refusal(int status, const Json& answer) {
 }
 
 IdentityClientError outOfReach(const HttpFailure& failure) {
-  const bool network =
-      failure.kind() != HttpFailure::Kind::tls && failure.kind() != HttpFailure::Kind::tooLarge;
-  return {Kind::service, failure.text(), network ? Reason::network : Reason::other};
+  return {Kind::service, failure.text(), failure.isLostNetwork() ? Reason::network : Reason::other};
 }
 
 Json readAnswer(const HttpResponse& response) {

@@ -2,7 +2,9 @@
 
 #include <utility>
 
+#include "core/auth_failure.h"
 #include "core/record_json.h"
+#include "core/spawn.h"
 #include "identity/from_keyring.h"
 
 namespace velmor {
@@ -48,13 +50,20 @@ std::optional<UserPoolTokens> IdentitySession::tokens() const {
   return clock_.now() + kReserve < expiry_ ? tokens_ : std::nullopt;
 }
 
-Task<bool> IdentitySession::renew(std::string spent, SessionRenewal renewal, UserPoolTokens tokens) {
-  if (!renewal_ || renewal_->refreshToken != spent) co_return false;
-  const bool changed = renewal.refreshToken != spent;
-  const auto item = stored(renewal);
-  take(std::move(renewal), std::move(tokens));
-  if (changed) (void)co_await outcome(keys_.store(item, kItem));
-  co_return true;
+bool IdentitySession::renew(const std::string& spent, const SessionRenewal& renewal, UserPoolTokens tokens) {
+  if (!renewal_ || renewal_->refreshToken != spent) return false;
+  take(renewal, std::move(tokens));
+  if (renewal.refreshToken != spent) {
+    spawnLasting([this, renewal]() -> Task<> { (void)co_await outcome(keep(renewal)); });
+  }
+  return true;
+}
+
+Task<> IdentitySession::keep(SessionRenewal renewal) {
+  co_await keys_.store(stored(renewal), kItem, [this, token = renewal.refreshToken] {
+    const bool isLatest = renewal_ && renewal_->refreshToken == token;
+    if (!isLatest) throw NativeAuthFailure::sessionChanged();
+  });
 }
 
 void IdentitySession::take(SessionRenewal renewal, UserPoolTokens tokens) {

@@ -34,10 +34,11 @@ class IdentitySession {
   /// The tokens in hand, while they hold.
   std::optional<UserPoolTokens> tokens() const;
   /// Takes new tokens, and what renews them next, unless the session that `spent` belongs to is over; says
-  /// whether. Lasts until the keyring has it, but a keyring that refuses ends no session.
-  Task<bool> renew(std::string spent, SessionRenewal renewal, UserPoolTokens tokens);
+  /// whether. The keyring gets it in its own time: a locked one may ask the person first.
+  bool renew(const std::string& spent, const SessionRenewal& renewal, UserPoolTokens tokens);
 
  private:
+  Task<> keep(SessionRenewal renewal);
   void take(SessionRenewal renewal, UserPoolTokens tokens);
 
   OfflineKeyStore& keys_;

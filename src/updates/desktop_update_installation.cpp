@@ -38,14 +38,16 @@ Bytes messageOf(const Digest& digest, std::int64_t counter) {
 
 }  // namespace
 
+Task<DeviceKey> DesktopUpdateInstallation::newKey() {
+  auto made = DeviceKey::random();
+  co_await keychain_.store(
+      bytesOf(jsonText(StoredKey{.representation = base64(made.secret())}, DateForm::iso)), kKey);
+  co_return made;
+}
+
 Task<DeviceKey> DesktopUpdateInstallation::key() {
   const auto stored = co_await keychain_.load(kKey);
-  if (!stored) {
-    auto made = DeviceKey::random();
-    co_await keychain_.store(
-        bytesOf(jsonText(StoredKey{.representation = base64(made.secret())}, DateForm::iso)), kKey);
-    co_return made;
-  }
+  if (!stored) co_return co_await newKey();
   try {
     const auto record = fromJson<StoredKey>(parseJson(textOf(*stored)));
     if (record.enclave) throw unusable();
@@ -57,7 +59,8 @@ Task<DeviceKey> DesktopUpdateInstallation::key() {
   }
 }
 
-/// None when there is no identity yet. Throws `nativeKeyUnavailable` for one that belongs to another key.
+/// None when there is no identity yet. Throws `nativeKeyUnavailable` for one that belongs to another key, or
+/// whose counter is lost: the service takes no proof that begins to count anew.
 Task<std::optional<UpdateInstallationIdentity>> DesktopUpdateInstallation::fittingIdentity(
     const DeviceKey& key) {
   const auto stored = co_await keychain_.load(kIdentity);
@@ -65,6 +68,8 @@ Task<std::optional<UpdateInstallationIdentity>> DesktopUpdateInstallation::fitti
   try {
     auto identity = fromJson<UpdateInstallationIdentity>(parseJson(textOf(*stored)));
     if (identity.keyId != keyIdOf(key) || !isUuid(identity.installationId)) throw unusable();
+    const bool hasProved = identity.wasAttested.value_or(false);
+    if (hasProved && !co_await keychain_.load(kCounter)) throw unusable();
     co_return identity;
   } catch (const Json::exception&) {
     throw unusable();
@@ -147,7 +152,7 @@ Task<> DesktopUpdateInstallation::resetAttestation() {
   const bool fits = UpdateFailure::kindOf(stored.failure()) != UpdateFailure::Kind::nativeKeyUnavailable;
   const auto old = fits ? stored.value() : std::nullopt;
   co_await save({.installationId = old ? old->installationId : asciiLowerCased(newUuid()),
-                 .keyId = keyIdOf(key),
+                 .keyId = keyIdOf(fits ? key : co_await newKey()),
                  .wasAttested = false});
 }
 

@@ -30,6 +30,7 @@ class DesktopUpdateInstallation : public UpdateInstallationProvider {
  private:
   // These run within a turn of whoever calls them.
   Task<DeviceKey> key();
+  Task<DeviceKey> newKey();
   Task<std::optional<UpdateInstallationIdentity>> fittingIdentity(const DeviceKey& key);
   Task<UpdateInstallationIdentity> identityOf(const DeviceKey& key);
   Task<> save(UpdateInstallationIdentity identity);

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "account/account_presenter.h"
+#include "core/identifiers.h"
 #include "platform/crypto.h"
 #include "support/account_journey.h"
 #include "support/picture.h"
@@ -207,6 +208,7 @@ TEST_F(AccountViewTest, SaysWhatWentWrongAndCanBeUsedAgainAtOnce) {
       {refused(503, {{"code", "account_disable_failed"}, {"retryable", true}}),
        "We couldn’t close your account. Try again with the same code before it expires."},
       {refused(202, {{"status", "accepted"}}), unconfirmed},
+      {refused(200, {{"status", "accepted"}, {"requestId", newUuid()}}), unconfirmed},
       {silence, unconfirmed},
       {refused(409, {{"code", "transfer_invalid"}}), newTransfer},
   };

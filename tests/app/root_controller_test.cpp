@@ -85,7 +85,7 @@ class Shell : public SessionTest, protected PageHost {
   DesktopPreferences appearance{*preferences};
   Isolated<OfflineVault> vault{std::make_unique<OfflineVault>(folder.path() / "vault", *accounts)};
   NativeSignInServices signInServices{*service, *client, fence, [](const auto&) { return true; }};
-  NativeAuthenticationPresenter presenter{signInServices};
+  NativeAuthenticationPresenter presenter{signInServices, [this] { followSession(); }};
   WebSignInWindow connections;
   Plugins plugins;
   Ref<GtkWidget> frame;

@@ -74,6 +74,29 @@ TEST_F(AuthSignOut, AnErasedAccountIsSignedOutAndItsDataRemoved) {
   EXPECT_EQ(erased, "anna");
 }
 
+TEST_F(AuthSignOut, AnErasedAccountLeavesNoRefreshTokenAfterASessionThatEndedByItself) {
+  for (const bool launchesAgain : {false, true}) {
+    (void)await(signIn("anna"));
+    identity.refusal =
+        std::make_exception_ptr(IdentityClientError(IdentityClientError::Kind::sessionExpired, "refused"));
+    EXPECT_EQ(state(), "signedOut");
+    EXPECT_TRUE(identity.user);
+    if (launchesAgain) launch();
+    await(service->eraseAccount("anna"));
+    EXPECT_FALSE(identity.user) << launchesAgain;
+  }
+
+  // Whoever has come meanwhile keeps theirs, also while fetching a code.
+  identity.question = IdentityChallenge{.name = "SMS_MFA"};
+  (void)await(signIn("bert"));
+  identity.calls.clear();
+  await(service->eraseAccount("anna"));
+  (void)await(service->confirmSignIn("123456", {}, "form"));
+  await(service->eraseAccount("anna"));
+  EXPECT_EQ(state(), "signedIn");
+  EXPECT_EQ(identity.count("signOut"), 0);
+}
+
 TEST_F(AuthSignOut, AnErasureCutShortIsFinishedByTheNextLaunch) {
   // The program ended right after it had noted the erasure.
   preferences->set("law.velmor.auth.pendingErasure.v1", Json::array({anna}));

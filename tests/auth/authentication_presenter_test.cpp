@@ -31,7 +31,7 @@ class AuthenticationPresenterTest : public testing::Test {
 
   ParentWindow parent;
   FakeSignInServices services;
-  NativeAuthenticationPresenter presenter{services};
+  NativeAuthenticationPresenter presenter{services, [] {}};
 };
 
 }  // namespace

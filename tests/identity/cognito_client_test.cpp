@@ -138,6 +138,24 @@ TEST_F(CognitoClientTest, NoRefreshTokenIsLostOrSentTwice) {
   EXPECT_TRUE(await(Program(*this).auth.fetchTokens(false)));
 }
 
+TEST_F(CognitoClientTest, ARefreshWaitsForNoKeyringAndASignOutLeavesNothingThere) {
+  sandbox_.ask("POST", "/pool", {{"rotates_tokens", true}});
+  for (const bool leaves : {false, true}) {
+    signIn("ada@example.test");
+    keys_.hold();
+    EXPECT_TRUE(await(program_.auth.fetchTokens(true)));
+    EXPECT_TRUE(await(program_.auth.fetchTokens(true)));
+    const auto end = spawn([&]() -> Task<> {
+      if (leaves) co_await program_.auth.signOut();
+    });
+    runReady();
+    keys_.release();
+    await(end);
+    await(lastingWork());
+    EXPECT_EQ(await(Program(*this).auth.fetchTokens(false)).has_value(), !leaves);
+  }
+}
+
 TEST_F(CognitoClientTest, ADeviceThatThePoolRemembersNeedsNoFurtherCode) {
   sandbox_.ask("POST", "/pool", {{"remembers_devices", true}});
   const auto signInWithCode = [&] {
@@ -239,6 +257,9 @@ TEST_F(CognitoClientTest, ARefreshMayFailWithoutEndingTheSession) {
     next("*/GetTokensFromRefreshToken", trouble);
     EXPECT_EQ(fault(program_.auth.fetchTokens(true)), "network") << trouble;
   }
+  // The sign-in page of a public network has a certificate of its own.
+  next("CONNECT *", {{"certificate", "localhost"}});
+  EXPECT_EQ(fault(Program(*this).auth.fetchTokens(false)), "network");
   EXPECT_NE(await(program_.auth.fetchTokens(true))->idToken, first);
   sandbox_.ask("POST", "/sessions/end");
   EXPECT_EQ(fault(program_.auth.fetchTokens(true)), "expired");

@@ -1,4 +1,6 @@
 #include "journeys/journey.h"
+#include "support/in_page.h"
+#include "support/loop.h"
 
 using namespace velmor::test;
 
@@ -28,6 +30,13 @@ TEST_F(Connection, ReachesThePageAsALinkOrEndsWithItsWindow) {
   }
 
   begin("https://app.velmor.test/mobile/integrations/drive");
+  runUntil([&] { return sheet().sheet() != nullptr; });
+  // At once after it gave up the first one.
+  inPage(page(), R"(const ask = (method, options) => window.webkit.messageHandlers.velmorDesktop.postMessage(
+                      {plugin: 'VelmorRuntime', method, options});
+                    ask('cancelIntegration', {});
+                    window.answer = ask('openIntegration', {url: 'https://app.velmor.test/mobile/integrations/drive'})
+                      .then(JSON.stringify, String);)");
   sheet().runInPage("Connect drive", "document.getElementById('connect').click()");
   EXPECT_EQ(answer(), R"({"complete":true})");
   reads("/integrations/completed");

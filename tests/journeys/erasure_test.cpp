@@ -111,12 +111,14 @@ TEST_F(Erasure, FollowsAnAccountThatThePersonCloses) {
   type("Email verification code", sandbox.codeFor("ada@example.test"));
   press("Close account and request deletion");
   press("Close account");
+  sees("Account closed. Access has ended.");
   endsWithBertAlone();
 }
 
 TEST_F(Erasure, IsNoticedByTheNextStart) {
   eraseAda();
   start();
+  sees("Account closed. Access has ended.");
   endsWithBertAlone();
 }
 

@@ -77,6 +77,20 @@ TEST_F(Settings, AreChangedAndKept) {
   EXPECT_EQ(budget(), 5);
 }
 
+TEST_F(Settings, SayThatAFailedSignInEndedTheSession) {
+  press("Account");
+  press("Change password…");
+  press("Back to sign in");
+  type("Email", "ada@example.test");
+  type("Password", "Wrong-Pass-1");
+  press("Sign in");
+  sees("The email or password is incorrect.");
+  press("Cancel");
+  sees("Your session has ended. Sign in again to continue.");
+  signIn("ada@example.test");
+  reads("Signed in");
+}
+
 TEST_F(Settings, ConnectTheResearchSiteAndForgetIt) {
   connectSCC();
   press("Update login…");

@@ -188,16 +188,19 @@ TEST_F(Delivery, AlwaysHasAPageWhateverTheKeyringDoes) {
   EXPECT_EQ(process->open(), good);
 }
 
-TEST_F(Delivery, GoesOnAfterANewApprovalWhenTheSigningKeyIsLost) {
-  const auto good = prove("good");
+TEST_F(Delivery, GoesOnAfterANewApprovalWhenTheSigningKeyOrItsCounterIsLost) {
+  auto good = prove("good");
   sandbox.ask("POST", "/updates", {{"approves", false}});
-  keys.items.erase("desktop-signing-key");
-  begin();
-  EXPECT_EQ(process->open(), good);
-  const auto next = release("next");
-  EXPECT_EQ(process->check().at("reason"), "installationApprovalRequired");
-  sandbox.ask("POST", "/updates/approve", await(process->installation.enrollmentRecord()));
-  EXPECT_EQ(process->check().value("stagedRelease", ""), next);
+  for (const std::string lost : {"desktop-signing-key", "desktop-counter"}) {
+    keys.items.erase(lost);
+    begin();
+    EXPECT_EQ(process->open(), good);
+    const auto next = release("without " + lost);
+    EXPECT_EQ(process->check().at("reason"), "installationApprovalRequired") << lost;
+    sandbox.ask("POST", "/updates/approve", await(process->installation.enrollmentRecord()));
+    EXPECT_EQ(process->check().value("stagedRelease", ""), next) << lost;
+    good = next;
+  }
 }
 
 TEST_F(Delivery, SaysThatTheDiskIsFullWhereverThatShows) {

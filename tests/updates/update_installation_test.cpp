@@ -55,6 +55,7 @@ TEST_F(Installation, NeverRepeatsACountThatFailedToBeKept) {
 
 TEST_F(Installation, ReplacesAnIdentityWhoseKeyIsLost) {
   const auto old = await(installation.identity());
+  proveOnce();
   await(installation.markRegistered("ada", 3));
   EXPECT_EQ(await(installation.identity()).registeredGeneration, 3);
 
