@@ -10,17 +10,19 @@ using Field = AuthenticationScreen::Field;
 using Link = AuthenticationScreen::Link;
 using enum Form::Step;
 
-const Field kName{"native-auth-name", "Full name", "Your name", Field::Kind::name, &Form::name};
-const Field kEmail{"native-auth-email", "Email", "name@firm.example", Field::Kind::email, &Form::email};
-const Field kCode{"native-auth-code", "Verification code", "Verification code", Field::Kind::code,
-                  &Form::code};
+const Field kName{"native-auth-name", "Full name",      "Your name",
+                  &Form::name,        Row::Kind::entry, Row::Purpose::name};
+const Field kEmail{"native-auth-email", "Email",          "name@firm.example",
+                   &Form::email,        Row::Kind::entry, Row::Purpose::email};
+const Field kCode{"native-auth-code", "Verification code", "Verification code",
+                  &Form::code,        Row::Kind::entry,    Row::Purpose::digits};
 const Field kCurrentPassword{"native-auth-current-password", "Current password", "Current password",
-                             Field::Kind::password, &Form::previousPassword};
-const Field kPassword{"native-auth-password", "Password", "Password", Field::Kind::password, &Form::password};
-const Field kNewPassword{"native-auth-password", "New password", "Password", Field::Kind::password,
-                         &Form::password};
+                             &Form::previousPassword, Row::Kind::password};
+const Field kPassword{"native-auth-password", "Password", "Password", &Form::password, Row::Kind::password};
+const Field kNewPassword{"native-auth-password", "New password", "Password", &Form::password,
+                         Row::Kind::password};
 const Field kConfirmation{"native-auth-confirm-password", "Confirm password", "Repeat your password",
-                          Field::Kind::password, &Form::confirmation};
+                          &Form::confirmation, Row::Kind::password};
 
 const Link kSignUp{"native-auth-signup", "Create an account", signUp};
 const Link kForgotPassword{"native-auth-forgot-password", "Forgot password?", recover};
@@ -101,7 +103,7 @@ AuthenticationScreen authenticationScreen(const Form& form) {
   }
   if (form.step == newPassword) {
     for (const auto& name : form.challenge->requiredAttributes) {
-      screen.fields.push_back({"native-auth-attribute-" + name, readableName(name), name, Field::Kind::text});
+      screen.fields.push_back({"native-auth-attribute-" + name, readableName(name), name});
     }
   }
   return screen;

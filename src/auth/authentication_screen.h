@@ -5,23 +5,22 @@
 #include <vector>
 
 #include "auth/authentication_form.h"
+#include "desktop/row.h"
 
 namespace velmor {
 
-/// What one step of signing in shows, from top to bottom. Widgets carry the names given here.
+/// What one step of signing in shows, from top to bottom.
 struct AuthenticationScreen {
   struct Field {
-    enum class Kind { text, name, email, code, password };
-
     std::string id;
     std::string label;
     std::string placeholder;
-    Kind kind;
     /// Where its text belongs; without it the text is the required attribute that `placeholder` names.
     std::string NativeAuthenticationForm::* text = nullptr;
+    Row::Kind kind = Row::Kind::entry;
+    Row::Purpose purpose = Row::Purpose::any;
 
     std::string& textIn(NativeAuthenticationForm& form) const;
-    bool operator==(const Field&) const = default;
   };
 
   struct Link {
@@ -29,7 +28,6 @@ struct AuthenticationScreen {
     std::string label;
     /// Where it leads; without one it asks for a new code.
     std::optional<NativeAuthenticationForm::Step> step;
-    bool operator==(const Link&) const = default;
   };
 
   std::string title;
@@ -40,7 +38,6 @@ struct AuthenticationScreen {
   std::vector<Field> fields;
   std::string submit;
   std::vector<Link> links;
-  bool operator==(const AuthenticationScreen&) const = default;
 };
 
 AuthenticationScreen authenticationScreen(const NativeAuthenticationForm& form);

@@ -5,10 +5,10 @@
 #include <memory>
 #include <string>
 #include <string_view>
-#include <vector>
 
 #include "auth/authentication_flow.h"
 #include "auth/authentication_screen.h"
+#include "desktop/row_view.h"
 #include "platform/gobject.h"
 
 namespace velmor {
@@ -25,28 +25,17 @@ class NativeAuthenticationView {
   void explain(const std::string& reason);
 
  private:
-  void render();
-  void build();
-  void addProviders();
-  void addFields();
-  void addLinks();
-  void showNotice();
-  void showBusy(bool busy);
-  void leaveEntries();
+  Row rows();
+  Row card();
+  Row step(const AuthenticationScreen& screen);
+  Row providerButton(const char* id, const char* icon, const char* text, NativeSignInProvider provider);
+  Row field(const AuthenticationScreen::Field& field);
   void focusNext();
 
   std::shared_ptr<NativeAuthenticationFlow> flow_;
-  AuthenticationScreen screen_;
-  Ref<GtkWidget> root_;
   std::string reason_;
-  GtkWidget* explanation_ = nullptr;
-  GtkWidget* card_ = nullptr;
-  GtkWidget* form_ = nullptr;
-  GtkWidget* notice_ = nullptr;
-  GtkWidget* links_ = nullptr;
-  GtkWidget* submit_ = nullptr;
-  std::vector<GtkWidget*> entries_;  // In the order of the screen's fields.
-  GtkWidget* lastEntry_ = nullptr;
+  RowView rows_{[this] { return rows(); }};
+  Ref<GtkWidget> root_;
   std::unique_ptr<Connection> onMap_;
 };
 

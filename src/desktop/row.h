@@ -31,6 +31,8 @@ struct Row {
     card,    // a column with a frame of its own
     line,    // rows beside one another
   };
+  /// What is typed into an entry, for whatever helps with the typing.
+  enum class Purpose { any, name, email, digits };
 
   Kind kind = Kind::text;
   /// Also the widget's name. A row keeps its widget, and with it focus and caret, as long as its id and kind
@@ -42,14 +44,19 @@ struct Row {
   std::string text;
   std::string icon;
   std::string placeholder;
+  Purpose purpose = Purpose::any;
   /// Read aloud where the text doesn't say enough.
   std::string label;
+  /// Read aloud after an entry's name, such as what went wrong with it.
+  std::string description;
 
   /// Classes of resources/style/rows.css, with spaces between them.
   std::string style;
   bool enabled = true;
   /// Takes the room that is left in its line. An empty text that does is a gap.
   bool wide = false;
+  /// Stands in the middle of the room there is, with every line of its text.
+  bool centred = false;
   bool selectable = false;
   /// The most lines that a text takes; 0 for as many as it needs.
   int lines = 0;

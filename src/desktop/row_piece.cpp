@@ -48,7 +48,6 @@ class Caption {
     breakLongWords(text_);
     // Beside something taller the text would otherwise take as many lines as that has room for.
     gtk_label_set_natural_wrap_mode(text_, GTK_NATURAL_WRAP_NONE);
-    gtk_label_set_xalign(text_, 0);
     gtk_widget_set_hexpand(GTK_WIDGET(text_), TRUE);
     gtk_box_append(GTK_BOX(box_), icon_);
     gtk_box_append(GTK_BOX(box_), GTK_WIDGET(text_));
@@ -65,6 +64,8 @@ class Caption {
     if (!row.icon.empty()) gtk_image_set_from_icon_name(GTK_IMAGE(icon_), row.icon.c_str());
     gtk_widget_set_visible(icon_, !row.icon.empty());
     gtk_label_set_text(text_, row.text.c_str());
+    gtk_label_set_xalign(text_, row.centred ? 0.5F : 0);
+    gtk_label_set_justify(text_, row.centred ? GTK_JUSTIFY_CENTER : GTK_JUSTIFY_LEFT);
     gtk_widget_set_visible(GTK_WIDGET(text_), !row.text.empty());
     gtk_label_set_selectable(text_, row.selectable);
   }
@@ -87,6 +88,20 @@ class TextPiece : public RowPiece {
 
   Caption caption_;
 };
+
+GtkInputPurpose inputPurpose(Row::Purpose purpose) {
+  switch (purpose) {
+    case Row::Purpose::any:
+      return GTK_INPUT_PURPOSE_FREE_FORM;
+    case Row::Purpose::name:
+      return GTK_INPUT_PURPOSE_NAME;
+    case Row::Purpose::email:
+      return GTK_INPUT_PURPOSE_EMAIL;
+    case Row::Purpose::digits:
+      return GTK_INPUT_PURPOSE_DIGITS;
+  }
+  __builtin_unreachable();
+}
 
 class EntryPiece : public RowPiece {
  public:
@@ -114,6 +129,9 @@ class EntryPiece : public RowPiece {
   void update() override {
     g_object_set(widget(), "placeholder-text", row().placeholder.c_str(), nullptr);
     setSpokenName(widget(), row(), row().placeholder);
+    gtk_accessible_update_property(GTK_ACCESSIBLE(widget()), GTK_ACCESSIBLE_PROPERTY_DESCRIPTION,
+                                   row().description.c_str(), -1);
+    if (row().kind == entry) g_object_set(widget(), "input-purpose", inputPurpose(row().purpose), nullptr);
     if (row().text != gtk_editable_get_text(entry_)) gtk_editable_set_text(entry_, row().text.c_str());
   }
 
@@ -280,6 +298,11 @@ bool keepsSize(const Row& row) {
   return !row.wide && std::ranges::find(kKinds, row.kind) != std::end(kKinds);
 }
 
+GtkAlign across(const Row& row) {
+  if (row.centred) return GTK_ALIGN_CENTER;
+  return keepsSize(row) ? GTK_ALIGN_START : GTK_ALIGN_FILL;
+}
+
 }  // namespace
 
 std::unique_ptr<RowPiece> RowPiece::of(const Row& row, const Used& used) {
@@ -343,8 +366,8 @@ void RowPiece::show(const Row& row) {
   }
   row_ = row;
   gtk_widget_set_hexpand(shown, row.wide);
-  gtk_widget_set_halign(shown, keepsSize(row) ? GTK_ALIGN_START : GTK_ALIGN_FILL);
-  gtk_widget_set_valign(shown, keepsSize(row) ? GTK_ALIGN_CENTER : GTK_ALIGN_FILL);
+  gtk_widget_set_halign(shown, across(row));
+  gtk_widget_set_valign(shown, keepsSize(row) || row.kind == divider ? GTK_ALIGN_CENTER : GTK_ALIGN_FILL);
 
   showing_ = true;
   update();

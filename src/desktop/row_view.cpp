@@ -51,11 +51,14 @@ GtkWidget* nextPlace(GtkWidget* group) {
   });
 }
 
+GtkWidget* widgetNamed(GtkWidget* view, const std::string& name) {
+  return findWidget(view, [&](GtkWidget* each) { return name == gtk_widget_get_name(each); });
+}
+
 /// The widget of a row that came back after it went away with the focus.
 GtkWidget* sameRow(GtkWidget* view, GtkWidget* before) {
   const std::string id = gtk_widget_get_name(before);
-  if (id.empty() || id == G_OBJECT_TYPE_NAME(before)) return nullptr;
-  return findWidget(view, [&](GtkWidget* each) { return id == gtk_widget_get_name(each); });
+  return id.empty() || id == G_OBJECT_TYPE_NAME(before) ? nullptr : widgetNamed(view, id);
 }
 
 /// For a new widget, which has no place yet: a scrolled window around it would move to its own top.
@@ -80,16 +83,18 @@ RowView::RowView(std::function<Row()> screen)
 
 RowView::~RowView() { drawing_.cancel(); }
 
+GtkWidget* RowView::find(const std::string& id) const { return widgetNamed(root_.get(), id); }
+
 void RowView::redraw() {
   if (std::exchange(waits_, true)) return;
   drawing_ = spawn([this]() -> Task<> {
+    waits_ = false;
     draw();
     co_return;
   });
 }
 
 void RowView::draw() {
-  waits_ = false;
   GtkWidget* focus = focusAround(root_.get());
   if (focus) place_ = placeOfFocus(root_.get(), focus);
   pieces_->show({screen_()});

@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <memory>
+#include <string>
 #include <vector>
 
 #include "core/spawn.h"
@@ -24,13 +25,16 @@ class RowView {
   RowView(const RowView&) = delete;
 
   GtkWidget* widget() const { return root_.get(); }
+  /// The widget of the row with that id; none while there is no such row.
+  GtkWidget* find(const std::string& id) const;
 
   /// To be called when something has changed that the screen shows. Drawing follows soon, once for many
   /// calls. What a person does with a row needs no call.
   void redraw();
+  /// At once, for whoever goes on with a widget of it.
+  void draw();
 
  private:
-  void draw();
   void restoreFocus();
 
   std::function<Row()> screen_;

@@ -57,6 +57,12 @@ bool isLabelledBy(GtkWidget* widget, const std::string& text) {
          }) != nullptr;
 }
 
+bool isReadOutAs(GtkWidget* widget, const std::string& name) {
+  const GText difference(gtk_test_accessible_check_property(GTK_ACCESSIBLE(widget),
+                                                            GTK_ACCESSIBLE_PROPERTY_LABEL, name.c_str()));
+  return !difference;
+}
+
 std::string placeholderOf(GtkWidget* entry) {
   char* text = nullptr;
   g_object_get(entry, "placeholder-text", &text, nullptr);
@@ -116,7 +122,7 @@ void Journey::connect(bool connected) {
 void Journey::type(const std::string& label, const std::string& text) const {
   auto* entry = awaited("an entry for " + label, [&](GtkWidget* widget) {
     return GTK_IS_EDITABLE(widget) && !GTK_IS_TEXT(widget) && gtk_widget_is_sensitive(widget) &&
-           (placeholderOf(widget) == label || isLabelledBy(widget, label));
+           (placeholderOf(widget) == label || isReadOutAs(widget, label) || isLabelledBy(widget, label));
   });
   gtk_editable_set_text(GTK_EDITABLE(entry), text.c_str());
 }

@@ -27,15 +27,19 @@ class AuthenticationForm {
     runReady();
   }
 
-  std::string title() const { return gtk_label_get_text(GTK_LABEL(find("title"))); }
+  std::string title() const { return textIn(find("title")); }
   /// Empty while there is none.
   std::string message() const {
-    auto* label = findWidget(screens_, isNamed("native-auth-message"));
-    return label ? gtk_label_get_text(GTK_LABEL(label)) : "";
+    auto* message = findWidget(screens_, isNamed("native-auth-message"));
+    return message ? textIn(message) : "";
   }
   GtkWidget* find(const std::string& name) const { return named(screens_, "native-auth-" + name); }
 
  private:
+  static std::string textIn(GtkWidget* widget) {
+    return gtk_label_get_text(GTK_LABEL(findWidget(widget, [](auto* each) { return GTK_IS_LABEL(each); })));
+  }
+
   GtkWidget* screens_;
 };
 

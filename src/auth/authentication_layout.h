@@ -1,0 +1,14 @@
+#pragma once
+
+#include <gtk/gtk.h>
+
+namespace velmor {
+
+/// Holds the column in the middle of the room there is. The notice, somewhere inside the column, doesn't
+/// count for that, so nothing above it moves when it comes and goes.
+GtkWidget* centred(GtkWidget* column, GtkWidget* notice);
+
+/// Scrolls to the widget as soon as it has its place.
+void bringIntoView(GtkWidget* widget);
+
+}  // namespace velmor
