@@ -110,6 +110,12 @@ std::set<std::string> referencesOf(const OfflineJob& job) {
   return references;
 }
 
+bool isAwaited(const OfflineIndex& index, const std::string& storageKey, const std::string& reference) {
+  return std::ranges::any_of(index.jobs | std::views::values, [&](const OfflineJob& job) {
+    return isOwed(job) && referencesOf(job).contains(reference) && job.resource.storageKey() == storageKey;
+  });
+}
+
 bool isForSubscriptionsOnly(const OfflineJob& job) {
   const auto references = referencesOf(job);
   return !references.empty() && std::ranges::all_of(references, isSubscription);

@@ -19,6 +19,8 @@ bool isActive(const OfflineJob& job);
 bool isFinished(const OfflineJob& job);
 /// Everybody who asked for the job's result.
 std::set<std::string> referencesOf(const OfflineJob& job);
+/// Whether the reference waits for a download of the resource, which may have gone wrong.
+bool isAwaited(const OfflineIndex& index, const std::string& storageKey, const std::string& reference);
 /// Whether only subscriptions asked for it, so that nobody waits for it.
 bool isForSubscriptionsOnly(const OfflineJob& job);
 /// Keeps the resource for one more; it can no longer be evicted.

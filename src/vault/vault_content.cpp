@@ -33,11 +33,13 @@ std::vector<std::string> OfflineVault::removeReference(const std::string& refere
     if (!index_.automaticDisabled) index_.automaticDisabled.emplace();
     switchedOff = index_.automaticDisabled->insert(resource.scopeKey()).second;
   }
-  if (!saved.references.contains(reference)) {
+  const std::string key = resource.storageKey();
+  // Otherwise a download that is still to come would bring the reference back.
+  if (!saved.references.contains(reference) && !isAwaited(index_, key, reference)) {
     if (switchedOff) saveOrRestore(std::move(before));
     return {};
   }
-  const Released released = releaseReference(index_, resource.storageKey(), reference);
+  const Released released = releaseReference(index_, key, reference);
   saveOrRestore(std::move(before), released.directories);
   return released.jobs;
 }
