@@ -18,12 +18,6 @@ bool takeOff(OfflineJob& job, const std::string& reference) {
   return true;
 }
 
-/// Whether somebody who asked for the resource still waits for what they asked: a download that went wrong
-/// can be tried again, and until then they keep the copy that is here.
-bool isOwed(const OfflineJob& job) {
-  return !job.cached && job.state != OfflineJob::State::complete && job.state != OfflineJob::State::cancelled;
-}
-
 /// One removal with everything that follows from it.
 class Release {
  public:
@@ -102,6 +96,10 @@ bool isActive(const OfflineJob& job) {
 bool isFinished(const OfflineJob& job) {
   return job.state == OfflineJob::State::complete || job.state == OfflineJob::State::cancelled ||
          job.state == OfflineJob::State::failed;
+}
+
+bool isOwed(const OfflineJob& job) {
+  return !job.cached && job.state != OfflineJob::State::complete && job.state != OfflineJob::State::cancelled;
 }
 
 std::set<std::string> referencesOf(const OfflineJob& job) {
