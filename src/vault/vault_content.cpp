@@ -63,9 +63,10 @@ OfflineReadableAsset OfflineVault::readableAsset(const ContentResource& resource
 }
 
 bool OfflineVault::isWhole(const std::filesystem::path& file, const ContentAsset& asset) const {
-  std::error_code missing;
-  const auto size = std::filesystem::file_size(file, missing);
-  return !missing && size == static_cast<std::uintmax_t>(ChunkCipher::sealedSize(asset.sizeBytes)) &&
+  // Throws when it can't tell: on a server a file that can't be read now may be whole in a moment.
+  return std::filesystem::exists(file) &&
+         std::filesystem::file_size(file) ==
+             static_cast<std::uintmax_t>(ChunkCipher::sealedSize(asset.sizeBytes)) &&
          !damaged_.contains(file);
 }
 
