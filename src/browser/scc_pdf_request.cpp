@@ -7,6 +7,7 @@
 #include "browser/scc_site_policy.h"
 #include "core/desktop_failure.h"
 #include "core/offline_error.h"
+#include "platform/files.h"
 
 namespace velmor {
 namespace {
@@ -39,6 +40,7 @@ bool SCCPdfRequest::take(WebKitDownload* download, const SCCTabs::Tab& from, con
   });
   on<void(WebKitDownload*, GError*)>("failed", [this](auto*, GError* error) {
     isRunning_ = false;
+    if (lacksRoom()) return fail(OfflineError::capacity());
     fail(DesktopFailure::manual(error->message));
   });
   on<void(WebKitDownload*)>("finished", [this, file](auto*) { finish(file); });
@@ -50,6 +52,13 @@ void SCCPdfRequest::fail(std::exception_ptr failure) {
   connections_.clear();
   // Cancelling one that has ended would crash the library.
   if (isRunning_) webkit_download_cancel(download_.get());
+}
+
+/// Of a full disk the library says only that the download was cancelled.
+bool SCCPdfRequest::lacksRoom() const {
+  const auto free = Files().freeBytes(transitFolder_);
+  auto* response = webkit_download_get_response(download_.get());
+  return free && *free <= (response ? webkit_uri_response_get_content_length(response) : 0);
 }
 
 void SCCPdfRequest::decideDestination(const TransitFile& file) {

@@ -54,6 +54,7 @@ class SCCPdfRequest {
   void on(const char* signal, std::function<Signature> handler) {
     connections_.push_back(connectWhile<Signature>(download_.get(), signal, std::move(handler)));
   }
+  bool lacksRoom() const;
   void decideDestination(const TransitFile& file);
   void finish(const TransitFile& file);
 

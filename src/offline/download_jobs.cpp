@@ -1,6 +1,7 @@
 #include "offline/download_jobs.h"
 
 #include <algorithm>
+#include <optional>
 #include <ranges>
 #include <set>
 #include <tuple>
@@ -96,15 +97,21 @@ void DownloadJobs::start(const OfflineJob& job, const OfflineAccount& account) {
 
 Task<OfflineJob> DownloadJobs::retry(std::string jobId, OfflineAccount account) {
   const auto earlier = running_.find(jobId);
-  if (earlier != running_.end() && earlier->second.task.cancelled()) co_await endOf(earlier->second.task);
-  const bool runs = running_.contains(jobId);
-  const auto job = co_await with_.vault.run([&](OfflineVault& vault) {
+  std::optional<Running<>> ending;
+  if (earlier != running_.end() && earlier->second.task.cancelled()) ending = earlier->second.task;
+  const bool runs = earlier != running_.end() && !ending;
+  auto job = co_await with_.vault.run([&](OfflineVault& vault) {
     OfflineJob stored = vault.job(jobId, account);
     if (runs || stored.state == State::complete) return stored;
     return vault.updateJob(jobId, OfflineVault::JobUpdate::startOver(), account);
   });
+  if (ending) {
+    co_await endOf(*ending);
+    // The person may have cancelled it once more meanwhile.
+    job = co_await with_.vault.run([&](OfflineVault& vault) { return vault.job(jobId, account); });
+  }
   with_.accounts.ensureCurrent(account);
-  if (job.state == State::queued) start(job, account);
+  if (!runs && isActive(job)) start(job, account);
   co_return job;
 }
 

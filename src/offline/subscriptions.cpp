@@ -18,7 +18,7 @@ std::vector<std::string> cancelDownloads(OfflineVault& vault, const OfflineAccou
                                          const Fits& fits) {
   std::vector<std::string> ids;
   for (const auto& [id, job] : vault.jobs(account)) {
-    if (!isFinished(job) && isForSubscriptionsOnly(job) && fits(job.resource.scopeKey())) ids.push_back(id);
+    if (isOwed(job) && isForSubscriptionsOnly(job) && fits(job.resource.scopeKey())) ids.push_back(id);
   }
   vault.updateJobs(ids, {.state = OfflineJob::State::cancelled}, account);
   return ids;

@@ -18,12 +18,6 @@ bool takeOff(OfflineJob& job, const std::string& reference) {
   return true;
 }
 
-/// Whether somebody who asked for the resource still waits for what they asked: a download that went wrong
-/// can be tried again, and until then they keep the copy that is here.
-bool isOwed(const OfflineJob& job) {
-  return !job.cached && job.state != OfflineJob::State::complete && job.state != OfflineJob::State::cancelled;
-}
-
 /// One removal with everything that follows from it.
 class Release {
  public:
@@ -104,10 +98,20 @@ bool isFinished(const OfflineJob& job) {
          job.state == OfflineJob::State::failed;
 }
 
+bool isOwed(const OfflineJob& job) {
+  return !job.cached && job.state != OfflineJob::State::complete && job.state != OfflineJob::State::cancelled;
+}
+
 std::set<std::string> referencesOf(const OfflineJob& job) {
   auto references = job.references.value_or(std::set{job.reference});
   references.erase("");
   return references;
+}
+
+bool isAwaited(const OfflineIndex& index, const std::string& storageKey, const std::string& reference) {
+  return std::ranges::any_of(index.jobs | std::views::values, [&](const OfflineJob& job) {
+    return isOwed(job) && referencesOf(job).contains(reference) && job.resource.storageKey() == storageKey;
+  });
 }
 
 bool isForSubscriptionsOnly(const OfflineJob& job) {

@@ -17,8 +17,13 @@ bool hasSubscription(const SavedResource& saved);
 bool isActive(const OfflineJob& job);
 /// Complete, cancelled or failed. All others go on, or start over when their resource is asked for again.
 bool isFinished(const OfflineJob& job);
+/// Whether somebody who asked for the resource still waits for what they asked: a download that went wrong
+/// can be tried again, and until then they keep the copy that is here.
+bool isOwed(const OfflineJob& job);
 /// Everybody who asked for the job's result.
 std::set<std::string> referencesOf(const OfflineJob& job);
+/// Whether the reference waits for a download of the resource, which may have gone wrong.
+bool isAwaited(const OfflineIndex& index, const std::string& storageKey, const std::string& reference);
 /// Whether only subscriptions asked for it, so that nobody waits for it.
 bool isForSubscriptionsOnly(const OfflineJob& job);
 /// Keeps the resource for one more; it can no longer be evicted.

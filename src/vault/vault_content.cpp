@@ -33,11 +33,13 @@ std::vector<std::string> OfflineVault::removeReference(const std::string& refere
     if (!index_.automaticDisabled) index_.automaticDisabled.emplace();
     switchedOff = index_.automaticDisabled->insert(resource.scopeKey()).second;
   }
-  if (!saved.references.contains(reference)) {
+  const std::string key = resource.storageKey();
+  // Otherwise a download that is still to come would bring the reference back.
+  if (!saved.references.contains(reference) && !isAwaited(index_, key, reference)) {
     if (switchedOff) saveOrRestore(std::move(before));
     return {};
   }
-  const Released released = releaseReference(index_, resource.storageKey(), reference);
+  const Released released = releaseReference(index_, key, reference);
   saveOrRestore(std::move(before), released.directories);
   return released.jobs;
 }
@@ -61,11 +63,10 @@ OfflineReadableAsset OfflineVault::readableAsset(const ContentResource& resource
 }
 
 bool OfflineVault::isWhole(const std::filesystem::path& file, const ContentAsset& asset) const {
-  std::error_code failure;
-  const auto size = std::filesystem::file_size(file, failure);
-  if (failure == std::errc::no_such_file_or_directory) return false;
-  if (failure) throw std::system_error(failure, file);
-  return size == static_cast<std::uintmax_t>(ChunkCipher::sealedSize(asset.sizeBytes)) &&
+  // Throws when it can't tell: on a server a file that can't be read now may be whole in a moment.
+  return std::filesystem::exists(file) &&
+         std::filesystem::file_size(file) ==
+             static_cast<std::uintmax_t>(ChunkCipher::sealedSize(asset.sizeBytes)) &&
          !damaged_.contains(file);
 }
 

@@ -45,6 +45,8 @@ class SavedCase : public Journey {
     inPage(page(), found + ".click()");
   }
 
+  void agree() const { inPage(page(), "document.querySelector('dialog button:last-child').click()"); }
+
   Json given(const std::string& method, const std::string& options = "{}") const {
     ask("VelmorOffline", method, options);
     return parseJson(answer());
@@ -111,9 +113,23 @@ TEST_F(SavedCase, IsReadWithoutANetwork) {
   clickAt(kCase, "Remove");
   reads("Remove “" + kCase + "” from this computer?");
   EXPECT_EQ(stateOf(kCase), "All 3 documents saved");
-  inPage(page(), "document.querySelector('dialog button:last-child').click()");
+  agree();
   waitUntil(kAppeal, "Not saved");
   waitUntil(kLease, "Saved, ");
   EXPECT_LT(given("status")["usedBytes"].get<std::int64_t>(), used);
   EXPECT_EQ(given("list")["resources"].size(), 1U);
+}
+
+TEST_F(SavedCase, LetsADocumentGoThatTheServiceRefuses) {
+  clickAt(kCase, "Save case");
+  waitUntil(kCase, "All 3 documents saved");
+  sandbox.ask("POST", "/failures", {{"at", "*/content-manifests"}, {"status", 403}});
+  clickAt(kAppeal, "Save");
+  waitUntil(kAppeal, "This content is no longer authorized");
+  clickAt(kCase, "Remove");
+  agree();
+  waitUntil(kCase, "Not saved");
+  clickAt(kAppeal, "Remove");
+  waitUntil(kAppeal, "Not saved");
+  EXPECT_TRUE(given("list")["resources"].empty());
 }

@@ -175,6 +175,19 @@ TEST_F(Downloads, AreCancelledAndStartedAgain) {
   EXPECT_EQ(filesIn("staging"), 0U);
 }
 
+TEST_F(Downloads, ObeyTheLatestPress) {
+  fail("*/assets/*", {{"held", true}});
+  const auto job = await(offline.save(document("lease"), "manual", false, account()));
+  awaitRequest("/assets/");
+  const auto cancelled = test::start(offline.cancel(job.id, account()));
+  const auto retried = test::start(offline.retry(job.id, account()));
+  const auto cancelledAgain = test::start(offline.cancel(job.id, account()));
+  await(cancelled);
+  await(retried);
+  await(cancelledAgain);
+  EXPECT_EQ(status().jobs.front().state, State::cancelled);
+}
+
 TEST_F(Downloads, HealWhatIsDamaged) {
   save(document("lease"));
   const auto text = read(document("lease"), "lease-pdf");

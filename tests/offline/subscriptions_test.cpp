@@ -83,6 +83,20 @@ TEST_F(SavedSubscriptions, DoNotPileUpWhileTheServiceIsAway) {
   EXPECT_EQ(status().pinnedResources, 0);
 }
 
+TEST_F(SavedSubscriptions, KeepNoCopyForWhoFollowsNoMore) {
+  save(document("lease"));
+  fail("*/content-manifests", {{"status", 500}});
+  follow("lease");
+  synchronize();
+  EXPECT_EQ(unfinished(), 1);
+  follow("lease", false);
+  synchronize();
+  await(vault.run([&, account = account()](OfflineVault& opened) {
+    opened.removeReference("manual", document("lease"), account);
+  }));
+  EXPECT_EQ(status().pinnedResources, 0);
+}
+
 TEST_F(SavedSubscriptions, WaitForRoom) {
   auto reply = manifestOf({.kind = "reply", .id = "1"}, "cached");
   reply.ownerId = account().ownerId;

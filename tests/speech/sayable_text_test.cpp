@@ -54,6 +54,8 @@ TEST(SayableText, IsHeardAsAPersonWouldReadIt) {
       {"2023-12-31", "twenty twenty three / twelve / thirty one"},
       {"₹10,000–₹20,000", "rupees ten thousand to rupees twenty thousand"},
       {"$10,000 – $20,000", "ten thousand dollars to twenty thousand dollars"},
+      {"$1,250 million–$2,000 million",
+       "one thousand two hundred fifty million dollars to two thousand million dollars"},
       {"5,000-6,000", "five thousand to six thousand"},
       {"10%–20%", "ten per cent to twenty per cent"},
       {"2023-24", "twenty twenty three to twenty twenty four"},

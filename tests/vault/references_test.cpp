@@ -103,6 +103,18 @@ TEST_F(VaultReferences, WhoCanStillTryAgainKeepsTheSavedCopy) {
   EXPECT_EQ(saved(), "J1 manual:1; J2 manual:1; J3 manual:1; ");
 }
 
+TEST_F(VaultReferences, WhoNoLongerWantsADownloadDoesNotGetIt) {
+  save(judgment("J1"), "text", "g");
+  const auto refresh = request(judgment("J1"), "manual:1");
+  vault->updateJob(refresh, {.state = State::interrupted}, account());
+  EXPECT_EQ(remove("manual:1", judgment("J1")), Ids());
+  EXPECT_EQ(referencesOfJob(refresh), std::set<std::string>());
+  EXPECT_EQ(saved(), "J1 g; ");
+  vault->removeGroup("g", account());
+  EXPECT_EQ(saved(), "");
+  EXPECT_EQ(jobs(), Ids());
+}
+
 TEST_F(VaultReferences, GivingUpASubscriptionSwitchesAutomaticDownloadsOff) {
   save(judgment("J1"), "text", "manual:1");
   ContentResource inCase = judgment("J1");

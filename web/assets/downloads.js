@@ -53,7 +53,8 @@ function tellDownload({ state, error, completedBytes, totalBytes }) {
     return { text, share: completedBytes / totalBytes, offers: ["Cancel"] };
   }
   const text = (state === "paused" || state === "failed") && error ? error : waiting[state];
-  return { text, offers: state === "queued" ? ["Cancel"] : ["Try again"] };
+  const offers = { queued: ["Cancel"], interrupted: ["Cancel", "Try again"] }[state] ?? ["Try again"];
+  return { text, offers };
 }
 
 /** Opens what is saved in a window; where it is more than one document, the person chooses. */
@@ -94,12 +95,14 @@ function documentLine(saved, resource, ofCase = false) {
   const tell = () => {
     const [job, copy] = [saved.job(resource), saved.copy(resource)];
     const kept = copy ? ["Read"] : [];
+    const isKeptAlone = !ofCase && copy?.references.includes(byItself);
     if (job) {
       const told = tellDownload(job);
-      return { ...told, offers: [...kept, ...told.offers] };
+      // Also a copy that the service no longer brings up to date can go.
+      return { ...told, offers: [...kept, ...told.offers, ...(isKeptAlone ? ["Remove"] : [])] };
     }
     if (!copy) return saved.isSaved(resource) ? { text: "Saved", offers: [] } : { text: "Not saved", offers: ["Save"] };
-    return ofCase || copy.references.includes(byItself)
+    return ofCase || isKeptAlone
       ? { text: `Saved, ${size(copy.encryptedBytes)}`, offers: [...kept, "Remove"] }
       : { text: `Saved with its case, ${size(copy.encryptedBytes)}`, offers: [...kept, "Save"] };
   };
