@@ -25,7 +25,10 @@ struct SpeechPlugin {
   }
 
   /// The page hears of dictation and playback whether it asks to or not.
-  Task<Json> refuse(PageCall) { throw NativeSpeechFailure::invalidInput(); }
+  Task<Json> refuse(PageCall) {
+    throw NativeSpeechFailure::invalidInput();
+    co_return {};  // Makes it a task.
+  }
 };
 
 }  // namespace
