@@ -23,16 +23,17 @@ void answerPage(WebKitScriptDialog* dialog) {
 }  // namespace
 
 void SCCPageDialogs::take(WebKitScriptDialog* dialog) {
-  inARow_ = clock_.now() - latest_ < kQuiet ? inARow_ + 1 : 1;
+  const bool wasQuiet = clock_.now() - state_.latestDialog >= kQuiet;
+  state_.dialogsInARow = wasQuiet ? 1 : state_.dialogsInARow + 1;
   const Dialog open(webkit_script_dialog_ref(dialog), &answerPage);
   answer_ = spawn([this, open]() -> Task<> {
     co_await answer(open);
-    latest_ = clock_.now();
+    state_.latestDialog = clock_.now();
   });
 }
 
 void SCCPageDialogs::refuse() {
-  if (answer_.runs()) latest_ = clock_.now();
+  if (answer_.runs()) state_.latestDialog = clock_.now();
   answer_.cancel();
 }
 
@@ -49,7 +50,7 @@ bool SCCPageDialogs::mayWait() const {
 Task<> SCCPageDialogs::answer(Dialog dialog) {
   const auto type = webkit_script_dialog_get_dialog_type(dialog.get());
   const bool isAlert = type == WEBKIT_SCRIPT_DIALOG_ALERT;
-  if (inARow_ > kMostInARow) co_return co_await clock_.sleep(kBetweenAnswers);
+  if (state_.dialogsInARow > kMostInARow) co_return co_await clock_.sleep(kBetweenAnswers);
   if (!isAlert && type != WEBKIT_SCRIPT_DIALOG_CONFIRM) co_return;
   // A question that simply appeared would take the person's typing in another window for its answer.
   while (!window() || !isWatched_()) {

@@ -281,6 +281,27 @@ TEST_F(WebTab, FreesThePersonFromAPageThatNeverStopsAsking) {
   runUntil([&] { return tab->title() == "quiet"; });
 }
 
+TEST_F(WebTab, FreesThePersonFromWindowsThatAskInTurn) {
+  const ParentWindow parent;
+  const auto alertInNewTab = [&] {
+    tab = newTab();
+    open("/");
+    adw_window_set_content(ADW_WINDOW(parent.window().get()), tab->widget());
+    inPage(tab->widget(), "setTimeout(() => { alert('again'); document.title = 'quiet' }, 300)");
+  };
+  for (int seen = 0; seen < 2; ++seen) {
+    alertInNewTab();
+    runUntil([&] { return parent.sheet() != nullptr; });
+    adw_message_dialog_response(ADW_MESSAGE_DIALOG(parent.sheet()), "consent");
+    runUntil([&] { return !parent.sheet(); });
+  }
+  alertInNewTab();
+  await(Clock::system().sleep(600ms));
+  EXPECT_FALSE(parent.sheet());
+  clock.turn(1s);
+  runUntil([&] { return tab->title() == "quiet"; });
+}
+
 TEST_F(WebTab, SavesTheOnePdfThatIsAwaited) {
   const TemporaryFolder transit;
   const auto isClean = [&] { return std::filesystem::is_empty(transit.path()); };
