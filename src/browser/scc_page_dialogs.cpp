@@ -37,6 +37,8 @@ void SCCPageDialogs::refuse() {
   answer_.cancel();
 }
 
+bool SCCPageDialogs::awaitPerson() const { return answer_.runs() && state_.dialogsInARow <= kMostInARow; }
+
 /// None while another tab is shown.
 GtkWindow* SCCPageDialogs::window() const {
   auto* root = gtk_widget_get_root(page_);

@@ -23,6 +23,8 @@ class SCCPageDialogs {
       : page_(page), state_(state), isWatched_(std::move(isWatched)), clock_(clock) {}
 
   void take(WebKitScriptDialog* dialog);
+  /// Whether the page stands still until a person answers.
+  bool awaitPerson() const;
   /// Refuses what the page asks now.
   void refuse();
 

@@ -14,6 +14,7 @@ constexpr gint64 kQuiet = gint64{3} * G_USEC_PER_SEC;
 
 /// What one site has printed of late.
 struct Printing {
+  bool isOpen = false;
   int inARow = 0;
   gint64 latest = 0;
 
@@ -48,6 +49,7 @@ void noteEnd(WebKitPrintOperation* operation, const SharedPrinting& printing) {
   g_object_set_data_full(G_OBJECT(operation), "velmor-printing", new SharedPrinting(printing),
                          [](gpointer data) {
                            const std::unique_ptr<SharedPrinting> kept(static_cast<SharedPrinting*>(data));
+                           (*kept)->isOpen = false;
                            (*kept)->latest = g_get_monotonic_time();
                          });
 }
@@ -58,10 +60,13 @@ void printOnlyForThePerson(WebKitWebView* view) {
   connect<gboolean(WebKitWebView*, WebKitPrintOperation*)>(
       view, "print", [printing = printingOf(view)](auto* printed, auto* operation) -> gboolean {
         if (printing->isTooMuch() || !isPersonAt(printed)) return TRUE;
+        printing->isOpen = true;
         noteEnd(operation, printing);
         return FALSE;
       });
 }
+
+bool isPrinting(WebKitWebView* view) { return printingOf(view)->isOpen; }
 
 void closePrintDialogs() {
   GListModel* all = gtk_window_get_toplevels();

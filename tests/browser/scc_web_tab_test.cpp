@@ -156,6 +156,21 @@ TEST_F(WebTab, LeavesAPageThatKeepsItsProcessBusy) {
   EXPECT_EQ(call(), (Json{{"at", "/next"}}));
 }
 
+TEST_F(WebTab, EndsAPageThatLeavesWorkWithoutAnAnswer) {
+  open("/");
+  const auto waits = begin({{"wait", true}});
+  inPage(tab->widget(), "setTimeout(() => { for (;;); }, 300)");
+  await(Clock::system().sleep(700ms));
+  for (const auto span : {10s, 30s}) {
+    EXPECT_FALSE(waits.ended());
+    clock.turn(span);
+    runReady();
+  }
+  EXPECT_THROW(await(waits), DesktopFailure);
+  runUntil([&] { return isAt(tab, "/") && !tab->isLoading(); });
+  EXPECT_EQ(call(), (Json{{"at", "/"}}));
+}
+
 TEST_F(WebTab, EndsALoadThatStandsStill) {
   open("/");
   const auto askFor = [&](const char* path) {
