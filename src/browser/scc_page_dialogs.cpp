@@ -9,10 +9,21 @@ namespace velmor {
 namespace {
 
 constexpr std::size_t kLongestMessage = 1000;
+constexpr int kMostLines = 12;
 constexpr int kMostInARow = 2;
 constexpr std::chrono::seconds kQuiet{3};
 constexpr std::chrono::seconds kBetweenAnswers{1};
 constexpr std::chrono::milliseconds kBetweenLooks{250};
+
+/// What of a page's text has room on a screen, with the buttons below it.
+std::string readable(const char* message) {
+  std::string text(firstCharacters(message ? message : "", kLongestMessage));
+  int lines = 1;
+  for (char& each : text) {
+    if (each == '\r' || (each == '\n' && ++lines > kMostLines)) each = ' ';
+  }
+  return text;
+}
 
 /// Lets the page go on; what nobody agreed to is refused.
 void answerPage(WebKitScriptDialog* dialog) {
@@ -61,13 +72,11 @@ Task<> SCCPageDialogs::answer(Dialog dialog) {
   }
 
   const Part<> watch([this]() -> Task<> { co_await refuseOnceLeft(); });
-  const char* message = webkit_script_dialog_get_message(dialog.get());
-  const bool agreed =
-      co_await ask(Ref<GtkWindow>::keep(window()),
-                   {.text = std::string(firstCharacters(message ? message : "", kLongestMessage)),
-                    .refusal = isAlert ? "" : "Cancel",
-                    .consent = isAlert ? "OK" : "Continue",
-                    .isGrave = false});
+  const bool agreed = co_await ask(Ref<GtkWindow>::keep(window()),
+                                   {.text = readable(webkit_script_dialog_get_message(dialog.get())),
+                                    .refusal = isAlert ? "" : "Cancel",
+                                    .consent = isAlert ? "OK" : "Continue",
+                                    .isGrave = false});
   if (!isAlert) webkit_script_dialog_confirm_set_confirmed(dialog.get(), agreed);
 }
 

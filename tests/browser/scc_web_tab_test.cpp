@@ -244,8 +244,9 @@ TEST_F(WebTab, AsksThePersonForThePageUntilThePageIsLeft) {
   respond("refuse");
   EXPECT_EQ(answer("return confirm('Go on?')"), "false");
 
-  answer("setTimeout(() => alert('left open'), 300)");
+  answer("setTimeout(() => alert('left open\\n'.repeat(90)), 300)");
   runUntil([&] { return parent.sheet() != nullptr; });
+  EXPECT_LT(gtk_widget_get_height(GTK_WIDGET(parent.sheet())), 600) << "Its button would be out of reach.";
   tab->stop();
   tab->reload();
   runUntil([&] { return !parent.sheet() && !tab->isLoading(); });
