@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "browser/scc_tabs.h"
+#include "core/clock.h"
 #include "vault/mobile_account_coordinator.h"
 
 namespace velmor {
@@ -26,6 +27,10 @@ struct SCCBrowserState {
   bool isDisconnecting = false;
   /// What the page script remarked since that work began.
   std::vector<std::string> workflowWarnings;
+  /// What the site's pages told and asked in a row, and when the last of it was answered. They count
+  /// together, because each window that a page opens would begin anew.
+  int dialogsInARow = 0;
+  Clock::Instant latestDialog;
   /// While somebody waits for the PDF of a judgement. Whoever waits takes it away at the end, if it is still
   /// his.
   std::shared_ptr<SCCPdfRequest> pdf;

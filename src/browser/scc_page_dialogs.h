@@ -14,15 +14,17 @@ namespace velmor {
 
 /// What a page of the research site tells and asks with `alert` and `confirm`. The page stands still until it
 /// has its answer, so while work goes on it gets one at once unless the person is there. Otherwise the
-/// question waits for them. From the third in a row on they are answered unseen, until the page has been
+/// question waits for them. From the third in a row on they are answered unseen, until the site has been
 /// quiet.
 class SCCPageDialogs {
  public:
   /// `isWatched` tells whether the person is at the browser.
-  SCCPageDialogs(GtkWidget* page, const SCCBrowserState& state, std::function<bool()> isWatched, Clock& clock)
+  SCCPageDialogs(GtkWidget* page, SCCBrowserState& state, std::function<bool()> isWatched, Clock& clock)
       : page_(page), state_(state), isWatched_(std::move(isWatched)), clock_(clock) {}
 
   void take(WebKitScriptDialog* dialog);
+  /// Whether the page stands still until a person answers.
+  bool awaitPerson() const;
   /// Refuses what the page asks now.
   void refuse();
 
@@ -35,11 +37,9 @@ class SCCPageDialogs {
   Task<> refuseOnceLeft();
 
   GtkWidget* page_;
-  const SCCBrowserState& state_;
+  SCCBrowserState& state_;
   const std::function<bool()> isWatched_;
   Clock& clock_;
-  int inARow_ = 0;
-  Clock::Instant latest_;
   Held<> answer_;
 };
 

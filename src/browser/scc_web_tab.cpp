@@ -8,6 +8,8 @@
 #include "core/build_settings.h"
 #include "core/desktop_failure.h"
 #include "core/run_queue.h"
+#include "desktop/printing.h"
+#include "desktop/sign_of_life.h"
 #include "desktop/web_view.h"
 
 namespace velmor {
@@ -15,6 +17,8 @@ namespace {
 
 constexpr std::chrono::seconds kLongestStandstill{60};
 constexpr std::chrono::seconds kLongestFarewell{15};
+constexpr std::chrono::seconds kBetweenLooks{10};
+constexpr std::chrono::seconds kLongestSilence{30};
 constexpr std::chrono::minutes kBetweenRevivals{1};
 
 Ref<WebKitSettings> newSettings() {
@@ -129,7 +133,21 @@ void SCCWebTab::load(const std::string& url) {
 
 Task<Json> SCCWebTab::call(Json message) {
   if (closed_) throw DesktopFailure::cancelled();
+  const Part<> watch([this]() -> Task<> { co_await endIfHung(); });
   co_return co_await scripts_.send(std::move(message));
+}
+
+/// A page that keeps its process busy would keep whoever waits for its answer, for ever.
+Task<> SCCWebTab::endIfHung() {
+  for (;;) {
+    co_await clock_.sleep(kBetweenLooks);
+    const auto answered = co_await outcome(within(clock_, kLongestSilence, signOfLife(view_)));
+    co_await stopIfCancelled();
+    // A page stands still for a person, too.
+    if (answered.succeeded() || dialogs_.awaitPerson() || isPrinting(view_.get())) continue;
+    webkit_web_view_terminate_web_process(view_.get());
+    co_return;
+  }
 }
 
 void SCCWebTab::stop() {

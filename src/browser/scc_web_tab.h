@@ -85,6 +85,7 @@ class SCCWebTab final : public SCCTab, public std::enable_shared_from_this<SCCWe
   using Load = std::function<void(WebKitWebView*)>;
   /// In place of the page that is there, also of one that does not let itself be left.
   void show(const Load& load);
+  Task<> endIfHung();
   void pageLeaves();
   void loadBegins();
   Task<> endStandstill();

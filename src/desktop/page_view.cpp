@@ -8,8 +8,8 @@
 
 #include "core/clock.h"
 #include "core/failure.h"
+#include "desktop/sign_of_life.h"
 #include "desktop/web_view.h"
-#include "platform/gio.h"
 
 namespace velmor {
 namespace {
@@ -120,25 +120,13 @@ void PageView::load(const std::string& url) { webkit_web_view_load_uri(view_.get
 
 void PageView::endIfHung(std::function<void()> then) {
   listening_ = spawn([this, then = std::move(then)]() -> Task<> {
-    const auto answered = co_await outcome(within(Clock::system(), kLongestSilence, answer()));
+    const auto answered = co_await outcome(within(Clock::system(), kLongestSilence, signOfLife(view_)));
     co_await stopIfCancelled();
     if (answered.succeeded()) co_return;
     endsProcess_ = true;
     webkit_web_view_terminate_web_process(view_.get());
     then();
   });
-}
-
-/// Any sign of life from the page's process.
-Task<> PageView::answer() const {
-  co_await outcome(gioCall<void>(
-      [view = view_](auto* cancellable, auto ready, auto data) {
-        webkit_web_view_evaluate_javascript(view.get(), "", 0, nullptr, nullptr, cancellable, ready, data);
-      },
-      [](GObject* view, GAsyncResult* result, GError** error) {
-        const auto nothing = Ref<JSCValue>::adopt(
-            webkit_web_view_evaluate_javascript_finish(WEBKIT_WEB_VIEW(view), result, error));
-      }));
 }
 
 void PageView::run(const std::string& script) const {

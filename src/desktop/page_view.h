@@ -81,7 +81,6 @@ class PageView {
 
  private:
   void connectSignals();
-  Task<> answer() const;
 
   std::shared_ptr<const Setup> setup_;
   Ref<WebKitUserContentManager> content_;

@@ -12,8 +12,9 @@ namespace {
 constexpr int kMostInARow = 2;
 constexpr gint64 kQuiet = gint64{3} * G_USEC_PER_SEC;
 
-/// What one page has printed of late.
+/// What one site has printed of late.
 struct Printing {
+  bool isOpen = false;
   int inARow = 0;
   gint64 latest = 0;
 
@@ -30,25 +31,42 @@ bool isPersonAt(WebKitWebView* view) {
   return GTK_IS_WINDOW(root) && isInUse(GTK_WINDOW(root));
 }
 
+using SharedPrinting = std::shared_ptr<Printing>;
+
+/// One for all views of a session, because each window that a page opens would begin anew.
+SharedPrinting printingOf(WebKitWebView* view) {
+  constexpr auto kName = "velmor-printing";
+  auto* session = G_OBJECT(webkit_web_view_get_network_session(view));
+  if (const auto* known = static_cast<SharedPrinting*>(g_object_get_data(session, kName))) return *known;
+  const auto printing = std::make_shared<Printing>();
+  g_object_set_data_full(session, kName, new SharedPrinting(printing),
+                         [](gpointer data) { delete static_cast<SharedPrinting*>(data); });
+  return printing;
+}
+
 /// The library lets go of the operation when its dialog closes.
-void noteEnd(WebKitPrintOperation* operation, const std::shared_ptr<Printing>& printing) {
-  using Kept = std::shared_ptr<Printing>;
-  g_object_set_data_full(G_OBJECT(operation), "velmor-printing", new Kept(printing), [](gpointer data) {
-    const std::unique_ptr<Kept> kept(static_cast<Kept*>(data));
-    (*kept)->latest = g_get_monotonic_time();
-  });
+void noteEnd(WebKitPrintOperation* operation, const SharedPrinting& printing) {
+  g_object_set_data_full(G_OBJECT(operation), "velmor-printing", new SharedPrinting(printing),
+                         [](gpointer data) {
+                           const std::unique_ptr<SharedPrinting> kept(static_cast<SharedPrinting*>(data));
+                           (*kept)->isOpen = false;
+                           (*kept)->latest = g_get_monotonic_time();
+                         });
 }
 
 }  // namespace
 
 void printOnlyForThePerson(WebKitWebView* view) {
   connect<gboolean(WebKitWebView*, WebKitPrintOperation*)>(
-      view, "print", [printing = std::make_shared<Printing>()](auto* printed, auto* operation) -> gboolean {
+      view, "print", [printing = printingOf(view)](auto* printed, auto* operation) -> gboolean {
         if (printing->isTooMuch() || !isPersonAt(printed)) return TRUE;
+        printing->isOpen = true;
         noteEnd(operation, printing);
         return FALSE;
       });
 }
+
+bool isPrinting(WebKitWebView* view) { return printingOf(view)->isOpen; }
 
 void closePrintDialogs() {
   GListModel* all = gtk_window_get_toplevels();

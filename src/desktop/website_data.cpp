@@ -44,6 +44,9 @@ Ref<WebKitNetworkSession> WebsiteData::open(const std::filesystem::path& data) c
   createPrivateFolder(data);
   const auto cache = data / "cache";
   auto session = Ref<WebKitNetworkSession>::adopt(webkit_network_session_new(data.c_str(), cache.c_str()));
+  // The library would put passwords into the keyring, where neither a sign-out nor the account's end finds
+  // them.
+  webkit_network_session_set_persistent_credential_storage_enabled(session.get(), FALSE);
   if (site_.keepsCookies) {
     webkit_cookie_manager_set_persistent_storage(webkit_network_session_get_cookie_manager(session.get()),
                                                  (data / "cookies.sqlite").c_str(),

@@ -156,6 +156,21 @@ TEST_F(WebTab, LeavesAPageThatKeepsItsProcessBusy) {
   EXPECT_EQ(call(), (Json{{"at", "/next"}}));
 }
 
+TEST_F(WebTab, EndsAPageThatLeavesWorkWithoutAnAnswer) {
+  open("/");
+  const auto waits = begin({{"wait", true}});
+  inPage(tab->widget(), "setTimeout(() => { for (;;); }, 300)");
+  await(Clock::system().sleep(700ms));
+  for (const auto span : {10s, 30s}) {
+    EXPECT_FALSE(waits.ended());
+    clock.turn(span);
+    runReady();
+  }
+  EXPECT_THROW(await(waits), DesktopFailure);
+  runUntil([&] { return isAt(tab, "/") && !tab->isLoading(); });
+  EXPECT_EQ(call(), (Json{{"at", "/"}}));
+}
+
 TEST_F(WebTab, EndsALoadThatStandsStill) {
   open("/");
   const auto askFor = [&](const char* path) {
@@ -229,8 +244,9 @@ TEST_F(WebTab, AsksThePersonForThePageUntilThePageIsLeft) {
   respond("refuse");
   EXPECT_EQ(answer("return confirm('Go on?')"), "false");
 
-  answer("setTimeout(() => alert('left open'), 300)");
+  answer("setTimeout(() => alert('left open\\n'.repeat(90)), 300)");
   runUntil([&] { return parent.sheet() != nullptr; });
+  EXPECT_LT(gtk_widget_get_height(GTK_WIDGET(parent.sheet())), 600) << "Its button would be out of reach.";
   tab->stop();
   tab->reload();
   runUntil([&] { return !parent.sheet() && !tab->isLoading(); });
@@ -278,6 +294,27 @@ TEST_F(WebTab, FreesThePersonFromAPageThatNeverStopsAsking) {
     EXPECT_EQ(tab->title(), "page");
     clock.turn(1s);
   }
+  runUntil([&] { return tab->title() == "quiet"; });
+}
+
+TEST_F(WebTab, FreesThePersonFromWindowsThatAskInTurn) {
+  const ParentWindow parent;
+  const auto alertInNewTab = [&] {
+    tab = newTab();
+    open("/");
+    adw_window_set_content(ADW_WINDOW(parent.window().get()), tab->widget());
+    inPage(tab->widget(), "setTimeout(() => { alert('again'); document.title = 'quiet' }, 300)");
+  };
+  for (int seen = 0; seen < 2; ++seen) {
+    alertInNewTab();
+    runUntil([&] { return parent.sheet() != nullptr; });
+    adw_message_dialog_response(ADW_MESSAGE_DIALOG(parent.sheet()), "consent");
+    runUntil([&] { return !parent.sheet(); });
+  }
+  alertInNewTab();
+  await(Clock::system().sleep(600ms));
+  EXPECT_FALSE(parent.sheet());
+  clock.turn(1s);
   runUntil([&] { return tab->title() == "quiet"; });
 }
 

@@ -52,6 +52,7 @@ TEST_F(Data, KeepsEachOwnersCookiesUntilTheyAreRemoved) {
   auto later = open();
   EXPECT_EQ(visit(later, "grace"), "");
   EXPECT_EQ(visit(later, "ada"), "person=here");
+  EXPECT_FALSE(webkit_network_session_get_persistent_credential_storage_enabled(later.of("ada").get()));
   await(later.remove(sha256Hex("ada")));
   await(Clock::system().sleep(std::chrono::seconds(2)));
   EXPECT_EQ(profiles(), 1);
