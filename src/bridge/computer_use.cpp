@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "core/desktop_failure.h"
+#include "platform/within_capacity.h"
 #include "research/research_request.h"
 #include "runs/computer_use_capabilities.h"
 
@@ -18,7 +19,7 @@ struct ComputerUsePlugin {
       SCCRunPolicy::requireKnownAction(call.options);
       call.options.erase("action_id");
     }
-    co_return co_await (this->*method)(std::move(call));
+    co_return co_await withinCapacity((this->*method)(std::move(call)));
   }
 
   Task<Json> capabilities(PageCall call) {
