@@ -52,9 +52,18 @@ Task<Json> SCCPages::send(std::string command, Json payload, SCCRun run) {
 
   const Sent sent{tab, address->text(), command, state_.tabs.popupCount()};
   payload["type"] = std::move(command);
-  auto reply = co_await tab->call(std::move(payload));
+  Json reply;
+  try {
+    reply = co_await tab->call(std::move(payload));
+    ensureReplyPage(sent);
+  } catch (const DesktopFailure& failure) {
+    ensureCurrent(run);
+    // Nobody has cancelled the run: the site moved on by itself, as where it signs somebody out.
+    const bool hasMoved = failure.kind() == DesktopFailure::Kind::cancelled && state_.autonomousHost;
+    if (hasMoved) throw DesktopFailure::timeout();
+    throw;
+  }
   ensureCurrent(run);
-  ensureReplyPage(sent);
   if (!reply.is_object()) throw DesktopFailure::unsupported();
   collect(reply, state_.workflowWarnings);
   co_return reply;

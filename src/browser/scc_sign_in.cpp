@@ -68,7 +68,9 @@ Task<> SCCSignIn::ensureSignedIn(SCCRun run) {
 /// because nobody else loads another one.
 Task<SCCSessionState> SCCSignIn::stateOfSite(SCCRun run) {
   const auto blank = with_.state.tabs.active();
-  if (blank && !blank->isLoading() && !blank->address()) blank->load(scc_pages::addressOf("/"));
+  if (blank && !blank->isLoading() && !DesktopPolicy::isResearchSiteURL(blank->address())) {
+    blank->load(scc_pages::addressOf("/"));
+  }
   co_await awaitPage(run);
   auto state = co_await stateOfPage(run);
   if (state != SCCSessionState::unknown) co_return state;
@@ -85,11 +87,22 @@ Task<SCCSessionState> SCCSignIn::stateOfSite(SCCRun run) {
 }
 
 Task<> SCCSignIn::awaitPage(SCCRun run) {
-  const auto isThere = [this] {
+  const auto cameToRest = [this] {
     const auto tab = with_.state.tabs.active();
-    return tab && !tab->isLoading() && DesktopPolicy::isResearchSiteURL(tab->address());
+    return tab && !tab->isLoading();
   };
-  co_await with_.pages.until(isThere, run);
+  try {
+    co_await with_.pages.until(cameToRest, run);
+  } catch (const DesktopFailure& failure) {
+    if (failure.kind() != DesktopFailure::Kind::timeout) throw;
+    // A page that keeps silent would hold up the next attempt as well.
+    if (const auto tab = with_.state.tabs.active()) tab->stop();
+    throw HttpFailure(HttpFailure::Kind::timedOut);
+  }
+  // A page that failed to come leaves a new tab without an address.
+  if (!DesktopPolicy::isResearchSiteURL(with_.state.tabs.active()->address())) {
+    throw HttpFailure(HttpFailure::Kind::connection);
+  }
 }
 
 void SCCSignIn::ensureNoErrorPage() const {

@@ -11,12 +11,13 @@
 namespace velmor {
 namespace {
 
-/// So fails a search on a page that asks for a login, but also on one that has changed.
+/// So fails a search on a page that asks for a login, but also on one that has changed, and on a site that
+/// can't be reached: signing in tells them apart.
 bool maySignInAgain(const std::exception_ptr& failure) {
   try {
     std::rethrow_exception(failure);
   } catch (const DesktopFailure& refused) {
-    return refused.kind() == DesktopFailure::Kind::manual;
+    return refused.kind() == DesktopFailure::Kind::manual || refused.kind() == DesktopFailure::Kind::timeout;
   } catch (...) {
     return false;
   }

@@ -20,15 +20,23 @@ std::string codeOf(const ComputerUseAPI::Reply& reply) {
   return reply.status == 504 ? "planning_timeout" : "planning_failed";
 }
 
+/// A gateway in front of the service fails in its own words, which give neither a reason nor a run.
+bool isOfGateway(const ComputerUseAPI::Reply& reply) {
+  constexpr int kTooManyRequests = 429;
+  return (reply.status / 100 == 5 || reply.status == kTooManyRequests) &&
+         !reply.object.contains("error_code") && !reply.object.contains("code") &&
+         !reply.object.contains("run_id");
+}
+
 }  // namespace
 
 Task<Json> SCCServiceClient::controlRequest(std::string method, std::string path, Json body,
                                             OfflineAccount account) {
   auto reply = co_await api_.request({std::move(method), "scc/" + path, std::move(body)}, std::move(account));
-  if (reply.object.is_null()) {
-    // The plan may exist, and be paid for: whoever answered was not the service.
-    throw SCCControlFailure(path == kPlanning ? "planning_pending" : "planning_failed");
-  }
+  const bool isUnreadable = reply.object.is_null();
+  // The plan may exist, and be paid for: whoever answered was not the service.
+  if (path == kPlanning && (isUnreadable || isOfGateway(reply))) throw SCCControlFailure("planning_pending");
+  if (isUnreadable) throw SCCControlFailure("planning_failed");
   notify(SCCServiceAnswered{});
   if (reply.status / 100 != 2) throw SCCControlFailure(codeOf(reply), std::move(reply.object));
   co_return std::move(reply.object);

@@ -7,6 +7,7 @@
 
 #include "core/auth_failure.h"
 #include "core/desktop_failure.h"
+#include "platform/http_failure.h"
 #include "research/facet_paths.h"
 #include "support/fake_clock.h"
 #include "support/fake_key_store.h"
@@ -121,15 +122,18 @@ TEST_F(Workflows, AskAgainForAFirstPageThatFailedToCome) {
   EXPECT_EQ(tab->loads, std::vector{onSite("/")});
 }
 
-TEST_F(Workflows, GiveUpOnASignInThatDoesNotSettle) {
-  tab->url = "about:blank";
+TEST_F(Workflows, TakeASiteThatKeepsSilentForALostNetwork) {
+  tab->loading = true;
   auto signing = signIn();
   pass(46s);
-  EXPECT_EQ(await(signing), kLate);
+  EXPECT_EQ(await(signing), HttpFailure(HttpFailure::Kind::timedOut).text());
+  // Or the next attempt would wait for the same page.
+  EXPECT_EQ(tab->stops, 1);
+}
 
-  tab->url = onSite("/");
+TEST_F(Workflows, GiveUpOnASignInThatDoesNotSettle) {
   replies["SCC_GET_AUTH_STATE"] = {{"state", "invalid_login"}};
-  signing = signIn();
+  auto signing = signIn();
   EXPECT_EQ(await(signing), kSignIn);
   EXPECT_EQ(tab->calls[1]["credentials"], (Json{{"username", "ada"}, {"password", "secret"}}));
 

@@ -126,6 +126,22 @@ TEST_F(SccRunExecutionTest, GoesOnWithTheSearchOnceSignedInAgain) {
   EXPECT_EQ(browser.shown, 1);
 }
 
+TEST_F(SccRunExecutionTest, WaitsForASiteThatIsNoLongerReached) {
+  bool isAway = false;
+  browser.beforeStep = [&](std::string step) -> Task<> {
+    if (step == "search" && browser.searched.size() == 2 && browser.restarts == 0) isAway = true;
+    if (isAway && step == "prepare") throw HttpFailure(HttpFailure::Kind::connection);
+    if (isAway) throw DesktopFailure::timeout();
+    co_return;
+  };
+  const auto id = ask();
+  awaitStatus(id, "paused");
+  EXPECT_EQ(error(id), "network_error");
+  isAway = false;
+  clock.turn(std::chrono::seconds(30));
+  awaitStatus(id, "completed");
+}
+
 TEST_F(SccRunExecutionTest, AnswersOfTheServiceEndInTheirStatus) {
   struct Case {
     Json reply;

@@ -25,7 +25,9 @@ class ServiceClient : public SessionJourney {
     try {
       return await(client.controlRequest("POST", path, Json::object(), accounts->requireAccount())).dump();
     } catch (const SCCControlFailure& failure) {
-      EXPECT_EQ(failure.response(), body.is_object() && type == "application/json" ? body : Json());
+      const bool isRead =
+          body.is_object() && type == "application/json" && failure.code() != "planning_pending";
+      EXPECT_EQ(failure.response(), isRead ? body : Json());
       return failure.code();
     }
   }
@@ -56,6 +58,8 @@ TEST_F(ServiceClient, TakesNoWordOfAProxyForTheServices) {
   EXPECT_EQ(answered(200, Json::array()), "planning_failed");
   // The plan may be there, and paid for.
   EXPECT_EQ(answered(502, "Bad gateway", "text/html", "runs"), "planning_pending");
+  EXPECT_EQ(answered(502, {{"message", "Internal server error"}}, "application/json", "runs"),
+            "planning_pending");
 }
 
 TEST_F(ServiceClient, AsksNothingWithoutANetworkOrForAnotherAccount) {
