@@ -32,8 +32,10 @@ class Bench {
                            {"mode", "search"}};
     await(services_.runs.runs.start(question, account_));
     const auto& record = services_.runs.store.require(id);
-    runUntil([&] { return record.status() == "completed" && !services_.runs.state.execution; }, kPatience);
-    plan_ = record.fields.at("plan");
+    runUntil(
+        [&] { return record.status() == SCCRunRecord::Status::completed && !services_.runs.state.execution; },
+        kPatience);
+    plan_ = record.plan();
     if (plan_.at("queries").size() != 8) throw std::runtime_error("not eight searches");
   }
 

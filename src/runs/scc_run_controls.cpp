@@ -12,9 +12,6 @@ constexpr auto kNotRunning = "This search is no longer running. Check its progre
 constexpr auto kNotQueued =
     "This SCC research is no longer queued. Review its current progress before stopping it.";
 
-const SCCRunRecord::Error kPaused{"user_paused", "Paused. Resume to continue with the same search plan."};
-const SCCRunRecord::Error kCancelled{"cancelled", "SCC search stopped. Completed paragraphs are kept."};
-
 std::string runIDIn(const Json& options) { return DesktopPolicy::requiredString("runId", options, 36); }
 std::string queryIDIn(const Json& options) { return DesktopPolicy::requiredString("queryId", options, 128); }
 
@@ -27,13 +24,10 @@ Task<Json> SCCRunControls::pauseRun(Json options, OfflineAccount account) {
 
   SCCRunRecord* record = with_.store.find(id);
   if (record == nullptr || with_.state.suspended || !with_.state.isExecuting(id) ||
-      record->status() != "running" || !record->canSkipSearch() || record->currentQueryID() != queryID ||
-      optionalText(objectAt(record->run(), "parent"), "surface") != "ask_v2") {
+      !record->canPause(queryID)) {
     throw DesktopFailure::manual(kNotRunning);
   }
-  record->fields["manualPause"] = true;
-  record->fields.erase("executingQueryId");
-  record->updateRun({"paused", kPaused, "paused"});
+  record->pauseByPerson();
   with_.state.execution->task.cancel();
   with_.browser.cancel(false);
   co_await with_.store.persist(id, account);
@@ -52,24 +46,22 @@ Task<Json> SCCRunControls::cancel(Json options, OfflineAccount account) {
   co_await with_.store.ensureLoaded(account);
   const auto id = runIDIn(options);
   SCCRunRecord& record = with_.store.require(id);
-  const auto status = record.status();
-  if (optionalFlag(options, "queuedOnly") == true) {
-    const bool isRepeated = status == "cancelled" && record.is("queuedRemoval");
-    if (with_.state.isExecuting(id) || (status != "queued" && !isRepeated)) {
+  const bool queuedOnly = optionalFlag(options, "queuedOnly") == true;
+  if (queuedOnly) {
+    const bool isQueued = record.status() == SCCRunRecord::Status::queued;
+    if (with_.state.isExecuting(id) || (!isQueued && !record.isWithdrawn())) {
       throw DesktopFailure::manual(kNotQueued);
     }
-    if (isRepeated) {
+    if (record.isWithdrawn()) {
       co_await with_.store.persist(id, account);
       co_return Json::object();
     }
-    record.fields["queuedRemoval"] = true;
   }
-  if (status == "completed") co_return Json::object();
+  if (record.status() == SCCRunRecord::Status::completed) co_return Json::object();
 
-  for (const auto* over : {"skipRequest", "manualPause", "executingQueryId"}) record.fields.erase(over);
   with_.state.resuming.erase(id);
   const bool hadEnded = record.hasEnded();
-  record.stop("cancelled", kCancelled, std::nullopt, with_.clock.date());
+  queuedOnly ? record.withdraw(with_.clock.date()) : record.cancel(with_.clock.date());
   if (with_.state.isExecuting(id)) {
     with_.state.execution->task.cancel();
     with_.browser.cancel(true);
@@ -87,7 +79,8 @@ Task<> SCCRunControls::concludeCancelled(std::string id, OfflineAccount account)
     co_await endOf(ending);
   }
   const SCCRunRecord* record = with_.store.find(id);
-  if (record != nullptr && record->status() == "cancelled" && record->fields.contains("controlOutbox")) {
+  if (record != nullptr && record->status() == SCCRunRecord::Status::cancelled &&
+      !record->owed(SCCRunRecord::Message::control).is_null()) {
     co_await with_.ending.conclude(id, account);
   }
   with_.worker.startWorker(account);

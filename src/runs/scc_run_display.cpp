@@ -7,8 +7,8 @@ namespace velmor {
 namespace {
 
 bool wantsAttention(const Json& run) {
-  const auto status = optionalText(run, "status");
-  return status == "needs_connection" || status == "paused" ||
+  const auto status = SCCRunRecord::statusIn(run);
+  return status == SCCRunRecord::Status::needsConnection || status == SCCRunRecord::Status::paused ||
          optionalFlag(objectAt(run, "progress"), "canSkipSearch") == true;
 }
 
@@ -32,7 +32,7 @@ void SCCRunDisplay::updateBrowserStatus() {
   int queued = 0;
   for (const auto& [id, run] : store_.publishedRuns()) {
     if (state_.isExecuting(id)) continue;
-    if (optionalText(run, "status") == "queued") ++queued;
+    if (SCCRunRecord::statusIn(run) == SCCRunRecord::Status::queued) ++queued;
     if (wantsAttention(run) &&
         (shown == nullptr || optionalText(*shown, "updatedAt") < optionalText(run, "updatedAt"))) {
       shown = &run;

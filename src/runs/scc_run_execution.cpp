@@ -5,7 +5,6 @@
 #include "core/desktop_failure.h"
 #include "core/end_of.h"
 #include "core/identifiers.h"
-#include "research/query_plan.h"
 #include "research/record_fields.h"
 
 namespace velmor {
@@ -40,12 +39,12 @@ Task<> SCCRunExecution::carryOut(Work& work) {
   const auto& account = work.browser.account;
   co_await stopIfCancelled();
   with_.accounts.ensureCurrent(account);
-  if (!with_.store.require(work.id).fields.contains("plan")) co_await plan(work);
-  co_await beginSearching(work);
+  if (with_.store.require(work.id).plan().is_null()) co_await plan(work);
+  co_await take(work, &SCCRunRecord::beginSearching);
   if (co_await with_.skips.markQuerySkipped(work.id, account)) co_return;
 
   const SCCRunRecord& record = with_.store.require(work.id);
-  const bool hadEnded = record.runs.size() == record.queries().size();
+  const bool hadEnded = record.results().size() == record.queries().size();
   if (!hadEnded) co_await searchAll(work);
   if (!hadEnded || !co_await with_.findings.completeRun(work.id, account)) {
     co_await with_.findings.publishFindings(work.id, SCCRunFindings::Part::all, account);
@@ -54,21 +53,18 @@ Task<> SCCRunExecution::carryOut(Work& work) {
   co_await outcome(with_.messages.sendOutbox(work.id, account));
 }
 
-Task<> SCCRunExecution::show(Work& work, std::string status, std::string stage) {
+Task<> SCCRunExecution::take(Work& work, void (SCCRunRecord::*step)()) {
   co_await stopIfCancelled();
-  with_.store.require(work.id).updateRun({.status = std::move(status), .stage = std::move(stage)});
+  (with_.store.require(work.id).*step)();
   co_await with_.store.persist(work.id, work.browser.account);
 }
 
 Task<> SCCRunExecution::plan(Work& work) {
-  co_await show(work, "planning", "sign_in");
+  co_await take(work, &SCCRunRecord::beginPlanning);
   co_await prepareBrowser(work);
-  co_await stopIfCancelled();
-  // Saved before the request: from then on the service may know this run.
-  with_.store.require(work.id).fields["planningSent"] = true;
-  co_await show(work, "planning", "planning");
+  co_await take(work, &SCCRunRecord::askForPlan);
 
-  Json body = planningBody(with_.store.require(work.id).fields.at("input"), work.id);
+  Json body = planningBody(with_.store.require(work.id).input(), work.id);
   const Json reply =
       co_await with_.client.controlRequest("POST", "runs", std::move(body), work.browser.account);
   const auto serverID = optionalText(reply, "run_id");
@@ -78,8 +74,7 @@ Task<> SCCRunExecution::plan(Work& work) {
   if (found.is_null()) throw SCCControlFailure("planning_pending");
 
   SCCRunRecord& record = with_.store.require(work.id);
-  record.run()["serverRunId"] = *serverID;
-  if (!attempt([&] { record.fields["plan"] = SCCRunPolicy::validatedPlan(found); })) {
+  if (!attempt([&] { record.takePlan(*serverID, found); })) {
     throw SCCControlFailure("invalid_plan");
   }
   co_await with_.store.persist(work.id, work.browser.account);
@@ -92,21 +87,9 @@ Task<> SCCRunExecution::prepareBrowser(Work& work) {
   work.isPrepared = true;
 }
 
-Task<> SCCRunExecution::beginSearching(Work& work) {
-  co_await stopIfCancelled();
-  SCCRunRecord& record = with_.store.require(work.id);
-  SCCRunPolicy::validatedPlan(record.fields.at("plan"));
-  // An earlier version told judgements apart less well.
-  if (record.hasLegacyIdentity()) record.runs.clear();
-  if (record.runs.size() > record.queries().size()) throw DesktopFailure::invalidInput();
-  record.fields.erase("executingQueryId");
-  record.setProgress("searching", record.runs.size(), record.queries().size());
-  co_await show(work, "running", "searching");
-}
-
 Task<> SCCRunExecution::searchAll(Work& work) {
   if (!work.isPrepared) co_await prepareBrowser(work);
-  const Json plan = with_.store.require(work.id).fields.at("plan");
+  const Json plan = with_.store.require(work.id).plan();
   const std::size_t count = plan.at("queries").size();
   while (true) {
     co_await stopIfCancelled();
@@ -114,9 +97,8 @@ Task<> SCCRunExecution::searchAll(Work& work) {
     SCCRunRecord& record = with_.store.require(work.id);
     const auto query = record.currentQueryID();
     if (!query) co_return;
-    const std::size_t position = record.runs.size();
-    record.fields["executingQueryId"] = *query;
-    record.setProgress("searching", position, count);
+    const std::size_t position = record.results().size();
+    record.beginSearch();
     co_await with_.store.persist(work.id, work.browser.account);
     co_await search(work, {work.id, *query, position, count, plan, work.browser});
   }

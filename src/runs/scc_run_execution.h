@@ -39,11 +39,10 @@ class SCCRunExecution {
   Task<> carryOut(Work& work);
   Task<> plan(Work& work);
   Task<> prepareBrowser(Work& work);
-  Task<> beginSearching(Work& work);
   Task<> searchAll(Work& work);
   Task<> search(Work& work, SCCRunSearch::Planned planned);
-  /// Writes a status, unless the run was stopped meanwhile.
-  Task<> show(Work& work, std::string status, std::string stage);
+  /// Lets the record take a step and saves it, unless the run was stopped meanwhile.
+  Task<> take(Work& work, void (SCCRunRecord::*step)());
 
   Collaborators with_;
 };

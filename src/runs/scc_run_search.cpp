@@ -83,10 +83,8 @@ Task<> SCCRunSearch::search(Planned planned) {
 
   SCCRunRecord& record = with_.store.require(planned.runID);
   // The person's wish counts, even if the results have just come.
-  if (optionalText(objectAt(record.fields, "skipRequest"), "queryId") == planned.queryID) throw Cancelled();
-  record.fields.erase("executingQueryId");
-  record.runs.push_back(SCCRunRecord::query(std::move(found)));
-  record.setProgress("checking", record.runs.size(), planned.count);
+  if (record.skipWish() == planned.queryID) throw Cancelled();
+  record.endSearch(SCCRunRecord::result(std::move(found)));
   co_await with_.store.persist(planned.runID, planned.browser.account);
 }
 
@@ -113,25 +111,10 @@ Task<Json> SCCRunSearch::results(Planned planned) {
 Task<> SCCRunSearch::applySourceProgress(Planned planned, Json snapshot) {
   with_.accounts.ensureCurrent(planned.browser.account);
   SCCRunRecord* record = with_.store.find(planned.runID);
-  const auto stage = optionalText(snapshot, "stage");
-  if (record == nullptr || !with_.state.isExecuting(planned.runID) || record->status() != "running" ||
-      optionalText(record->fields, "executingQueryId") != planned.queryID ||
-      (stage != "reading" && stage != "checking")) {
+  if (record == nullptr || !with_.state.isExecuting(planned.runID) || !record->isSearching(planned.queryID)) {
     co_return;
   }
-  const auto count = [&](const char* key, std::int64_t most) {
-    return std::clamp<std::int64_t>(optionalInteger(snapshot, key).value_or(0), 0, most);
-  };
-  constexpr int kMostSources = 5;
-  const auto total = count("totalSources", kMostSources);
-  const Json before = objectAt(record->run(), "progress");
-  record->setProgress(*stage, planned.position, planned.count);
-  record->run()["progress"].update({{"totalSources", total},
-                                    {"currentSource", count("currentSource", total)},
-                                    {"completedSources", count("completedSources", total)}});
-  if (record->run()["progress"] != before) {
-    co_await with_.store.persist(planned.runID, planned.browser.account);
-  }
+  if (record->showSources(snapshot)) co_await with_.store.persist(planned.runID, planned.browser.account);
 }
 
 }  // namespace velmor

@@ -1,8 +1,6 @@
 #include "runs/scc_runs.h"
 
 #include <algorithm>
-#include <array>
-#include <string_view>
 #include <utility>
 
 #include "core/desktop_failure.h"
@@ -19,12 +17,6 @@ constexpr auto kCannotResume = "Connect to the internet to resume SCC Online.";
 constexpr std::int64_t kMostListed = 100;
 
 std::string runIDIn(const Json& options) { return DesktopPolicy::requiredString("runId", options, 36); }
-
-bool canResume(const SCCRunRecord& record) {
-  constexpr auto kStopped =
-      std::to_array<std::string_view>({"paused", "failed", "cancelled", "partial", "needs_connection"});
-  return std::ranges::find(kStopped, record.status()) != kStopped.end() && !record.is("planningTerminal");
-}
 
 /// Whether both ask the same question in the same place. What it may cost can change.
 bool isSameRequest(Json stored, Json request) {
@@ -68,7 +60,7 @@ Task<Json> SCCRuns::start(Json options, OfflineAccount account) {
     co_await create(std::move(request), account);
   } else {
     co_await joinRun(request, account);
-    if (resume && canResume(with_.store.require(id))) {
+    if (resume && with_.store.require(id).canResume()) {
       co_await resumeRun(std::move(request), account);
     } else if (const auto write = with_.store.lastWrite(id)) {
       co_await *write;
@@ -92,11 +84,11 @@ Task<> SCCRuns::create(Json request, OfflineAccount account) {
 Task<> SCCRuns::joinRun(Json request, OfflineAccount account) {
   const auto id = request.at("submission_id").get<std::string>();
   const SCCRunRecord& record = with_.store.require(id);
-  if (!isSameRequest(objectAt(record.fields, "input"), request)) throw DesktopFailure::invalidInput();
+  if (!isSameRequest(record.input(), request)) throw DesktopFailure::invalidInput();
   const Json& incoming = objectAt(request, "parent");
   if (incoming.is_null()) co_return;
-  const Json& parent = objectAt(record.run(), "parent");
-  if (SCCRunPolicy::resumedContext(parent, incoming) != parent) co_await bind(id, incoming, account);
+  if (SCCRunPolicy::resumedContext(record.parent(), incoming) != record.parent())
+    co_await bind(id, incoming, account);
 }
 
 Task<> SCCRuns::resumeRun(Json request, OfflineAccount account) {
@@ -110,22 +102,16 @@ Task<> SCCRuns::resumeRun(Json request, OfflineAccount account) {
   }
   with_.accounts.ensureCurrent(account);
   SCCRunRecord& record = with_.store.require(id);
-  if (!canResume(record)) co_return;
+  if (!record.canResume()) co_return;
   requireNetwork(kCannotResume);
 
   const SCCRunRecord before = record;
-  record.finalizeRejectedRun();
-  if (!record.fields.contains("plan") && request.contains("quoted_credits")) {
-    record.fields["input"]["quoted_credits"] = request["quoted_credits"];
-  }
-  for (const auto* over : {"queuedRemoval", "manualPause"}) record.fields.erase(over);
-  record.updateRun({.status = "queued", .stage = "queued"});
-
+  record.resume(request);
   const auto saving = with_.store.persist(id, account);
   const auto saved = co_await outcome(saving);
   co_await stopIfCancelled();
   with_.accounts.ensureCurrent(account);
-  if (!saved.succeeded() && with_.store.require(id).status() == "queued") {
+  if (!saved.succeeded() && with_.store.require(id).status() == SCCRunRecord::Status::queued) {
     with_.store.put(id, before);
     with_.store.forgetWrite(id);
   }
@@ -147,8 +133,7 @@ Task<Json> SCCRuns::bindParent(Json options, OfflineAccount account) {
 }
 
 Task<> SCCRuns::bind(std::string id, Json parent, OfflineAccount account) {
-  Json& run = with_.store.require(id).run();
-  run["parent"] = SCCRunPolicy::resumedContext(objectAt(run, "parent"), parent);
+  with_.store.require(id).bind(parent);
   co_await with_.store.persist(id, account);
 }
 

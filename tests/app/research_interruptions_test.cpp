@@ -125,7 +125,7 @@ class ResearchInterruptions : public ResearchWorld {
   bool rests(const std::string& id) {
     const SCCRunRecord* record = runs.store.find(id);
     return record != nullptr && !record->goesOn() && !record->isAutoPaused() && !record->owesService() &&
-           record->status() != "needs_connection" &&
+           record->status() != SCCRunRecord::Status::needsConnection &&
            shown[id].value("/error/code"_json_pointer, "") != "storage_failed";
   }
   /// On a busy machine, what seems to be quiet may only be slow.
@@ -154,10 +154,10 @@ class ResearchInterruptions : public ResearchWorld {
     saved[id] = std::max(saved[id], run.at("progress").at("completedQueries").get<std::size_t>());
   }
 
-  std::string status(const std::string& id) { return runs.store.require(id).status(); }
+  std::string status(const std::string& id) { return runs.store.require(id).summary().at("status"); }
   bool waitsForNobody(const std::string& id) {
     const SCCRunRecord* record = runs.store.find(id);
-    return record != nullptr && record->status() == "needs_connection" && !siteWantsPerson;
+    return record != nullptr && record->status() == SCCRunRecord::Status::needsConnection && !siteWantsPerson;
   }
 
   /// What page, vault and service know of a run at rest.
@@ -174,8 +174,8 @@ class ResearchInterruptions : public ResearchWorld {
 
     const auto& record = runs.store.require(id);
     std::vector<std::string> found;
-    for (std::size_t i = 0; i < record.runs.size(); ++i) {
-      const Json& result = *record.runs[i];
+    for (std::size_t i = 0; i < record.results().size(); ++i) {
+      const Json& result = *record.results()[i];
       const auto query = id + "q" + std::to_string(i + 1);
       EXPECT_EQ(result.at("queryId"), query);
       if (!result.contains("skipped")) found.push_back(query);
@@ -186,7 +186,7 @@ class ResearchInterruptions : public ResearchWorld {
 
     const auto& believed = known[id].state;
     if (wanted == "completed") {
-      EXPECT_EQ(record.runs.size(), kSearches);
+      EXPECT_EQ(record.results().size(), kSearches);
       EXPECT_EQ(believed, "complete");
     }
     if (wanted == "cancelled") {
@@ -201,7 +201,7 @@ class ResearchInterruptions : public ResearchWorld {
       EXPECT_EQ(findings.at("sources").size(), found.size());
       EXPECT_EQ(run.at("sourceCount"), found.size());
       EXPECT_EQ(reports[id].at("source_count"), found.size());
-      EXPECT_EQ(reports[id].at("completed_queries"), record.runs.size());
+      EXPECT_EQ(reports[id].at("completed_queries"), record.results().size());
     }
     EXPECT_FALSE(browser.bound);
     EXPECT_FALSE(browser.overlapped);

@@ -27,6 +27,6 @@ int main(int, char** arguments) {
   const auto id = world.store.ids().empty() ? world.ask() : world.store.ids().front();
   await(world.suspension.resumeSuspendedRuns(world.account()));
   world.awaitStatus(id, "completed");
-  std::cout << "completed " << world.store.require(id).runs.size() << std::endl;
+  std::cout << "completed " << world.store.require(id).results().size() << std::endl;
   pause();
 }

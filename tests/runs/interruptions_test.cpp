@@ -42,8 +42,8 @@ class InterruptionsTest : public testing::Test, protected RunWorld {
       EXPECT_FALSE(browser.bound);
     }
   }
-  bool hasFound(const std::string& id) { return !store.require(id).runs.empty(); }
-  bool isPlanned(const std::string& id) { return store.require(id).fields.contains("plan"); }
+  bool hasFound(const std::string& id) { return !store.require(id).results().empty(); }
+  bool isPlanned(const std::string& id) { return !store.require(id).plan().is_null(); }
 
   /// Everything that brings runs back by itself.
   void recover() {
@@ -153,7 +153,7 @@ TEST_F(InterruptionsTest, APauseLastsUntilThePersonResumes) {
 }
 
 TEST_F(InterruptionsTest, RunsGoOnAfterAWorkerThatNeverBegan) {
-  worker.startWorker(account());
+  runs.worker.startWorker(account());
   store.reset();
   await(store.ensureLoaded(account()));
   awaitStatus(ask(), "completed");

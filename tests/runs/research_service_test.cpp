@@ -35,7 +35,7 @@ class ResearchService : public SessionJourney {
     runUntil([this] { return !runs.store.require(id).goesOn() && !runs.state.execution; });
     await(lastingWork());
     runReady();
-    const Json& run = std::as_const(runs.store.require(id)).run();
+    const Json run = runs.store.require(id).summary();
     return run.at("status").get<std::string>() +
            (run.contains("error") ? ", " + run["error"].at("code").get<std::string>() : "");
   }

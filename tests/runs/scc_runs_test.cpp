@@ -17,6 +17,7 @@ using namespace velmor;
 using namespace velmor::test;
 
 namespace fs = std::filesystem;
+using Status = SCCRunRecord::Status;
 
 namespace {
 
@@ -33,8 +34,8 @@ class SccRunsTest : public VaultTest {
     if (resume) request["resume"] = true;
     return await(runs.start(std::move(request), account())).at("run");
   }
-  std::string stop(const std::string& status) {
-    store.require(kId).stop(status, {"cancelled", "Stopped."}, std::nullopt, clock.date());
+  std::string stop(Status status) {
+    store.require(kId).stop(status, {"cancelled", "Stopped."}, clock.date());
     return codeOf([&] { await(store.persist(kId, account())); });
   }
   /// What a new process finds.
@@ -69,7 +70,7 @@ TEST_F(SccRunsTest, ASubmissionMakesOneRunHoweverOftenItComes) {
 
   network.set(false);
   EXPECT_EQ(start(), first);
-  EXPECT_EQ(stop("cancelled"), "success");
+  EXPECT_EQ(stop(Status::cancelled), "success");
   EXPECT_THROW(start(true), DesktopFailure);
   network.set(true);
   EXPECT_EQ(start()["status"], "cancelled");
@@ -85,9 +86,9 @@ TEST_F(SccRunsTest, WhatCannotBeSavedNowIsSavedLater) {
   fillDisk(false);
   start();
   fillDisk(true);
-  EXPECT_ANY_THROW(stop("cancelled"));
+  EXPECT_ANY_THROW(stop(Status::cancelled));
   EXPECT_ANY_THROW(start(true));
-  EXPECT_EQ(store.require(kId).status(), "cancelled");
+  EXPECT_EQ(store.require(kId).status(), Status::cancelled);
   EXPECT_TRUE(store.hasUnsaved());
   EXPECT_EQ(store.publishedRuns().at(kId)["status"], "cancelled");
 
@@ -129,39 +130,39 @@ TEST_F(SccRunsTest, ALoadThatAResetOvertookChangesNothing) {
 TEST_F(SccRunsTest, ResumingWaitsForTheEndOfTheRunAndGivesWayToACancel) {
   for (const bool isCancelled : {false, true}) {
     start();
-    stop("paused");
+    stop(Status::paused);
     const Completion<> end;
     const auto execution = spawn([end]() -> Task<> { co_await end.wait(); });
     state.execution = {kId, execution};
     const auto resuming =
         spawn([&]() -> Task<> { co_await runs.start(with(kRequest, "/resume", true), account()); });
     runUntil([&] { return state.resuming.contains(kId); });
-    EXPECT_EQ(store.require(kId).status(), "paused");
+    EXPECT_EQ(store.require(kId).status(), Status::paused);
     if (isCancelled) state.resuming.erase(kId);
     end.resolve();
     await(resuming);
     state.execution.reset();
-    EXPECT_EQ(store.require(kId).status(), isCancelled ? "paused" : "queued");
+    EXPECT_EQ(store.require(kId).status(), isCancelled ? Status::paused : Status::queued);
   }
 }
 
 TEST_F(SccRunsTest, PublishesManyFindingsWithoutStoppingTheMainLoop) {
   start();
-  auto& record = store.require(kId);
+  Json stored = store.require(kId).toStored();
   Json queries = Json::array();
   for (int i = 0; i < 3; ++i) {
     const auto query = "q" + std::to_string(i);
     Json matches = Json::array();
     for (int j = 0; j < 5000; ++j) matches.push_back({{"id", j}, {"text", std::string(950, 'a')}});
     queries.push_back({{"id", query}});
-    record.runs.push_back(SCCRunRecord::query({{"queryId", query},
-                                               {"identity_version", 1},
-                                               {"matches", std::move(matches)},
-                                               {"warnings", {"One warning"}}}));
+    stored["runs"].push_back({{"queryId", query},
+                              {"identity_version", 1},
+                              {"matches", std::move(matches)},
+                              {"warnings", {"One warning"}}});
   }
-  record.fields["plan"] = {{"queries", queries}};
-  record.fields["controlOutbox"] = {{"action", "progress"}};
-  record.run()["status"] = "running";
+  stored["plan"] = {{"queries", queries}};
+  stored["controlOutbox"] = {{"action", "progress"}};
+  store.put(kId, *SCCRunRecord::fromStored(std::move(stored), "ada"));
 
   SCCRunFindings findings{{store, world.store, accounts, clock}};
   Stalls stalls;
@@ -170,24 +171,25 @@ TEST_F(SccRunsTest, PublishesManyFindingsWithoutStoppingTheMainLoop) {
   // With sanitizers, and other tests beside it, what takes 50 ms for a person may take much longer.
   EXPECT_LT(stalls.longest(), std::chrono::milliseconds(300));
 
-  EXPECT_EQ(record.status(), "completed");
-  EXPECT_FALSE(record.fields.contains("controlOutbox"));
-  EXPECT_EQ(record.fields["outbox"]["completed_queries"], 3);
-  EXPECT_EQ(record.fields["outbox"]["partial"], false);
-  record.run()["status"] = "running";
+  auto& record = store.require(kId);
+  EXPECT_EQ(record.status(), Status::completed);
+  EXPECT_TRUE(record.owed(SCCRunRecord::Message::control).is_null());
+  const Json& report = record.owed(SCCRunRecord::Message::report);
+  EXPECT_EQ(report["completed_queries"], 3);
+  EXPECT_EQ(report["partial"], false);
+  record.requeue();
   EXPECT_TRUE(await(findings.completeRun(kId, account())));
-  EXPECT_EQ(record.status(), "completed");
+  EXPECT_EQ(record.status(), Status::completed);
 }
 
 TEST_F(SccRunsTest, KeepsAHundredFinishedRunsAndWhatIsStillOwed) {
   await(store.ensureLoaded(account()));
   for (int i = 0; i < 103; ++i) {
     const auto id = "run-" + std::to_string(1000 + i);
-    auto record = SCCRunRecord::queued(with(kRequest, "/submission_id", id), "ada", clock.date());
-    record.updateRun({.status = "completed"});
-    record.run()["finishedAt"] = std::to_string(1000 + i);
-    if (i == 0) record.fields["outbox"] = Json::object();
-    store.put(id, std::move(record));
+    Json stored = SCCRunRecord::queued(kRequest, "ada", clock.date()).toStored();
+    stored["run"].update({{"id", id}, {"status", "completed"}, {"finishedAt", std::to_string(1000 + i)}});
+    if (i == 0) stored["outbox"] = Json::object();
+    store.put(id, *SCCRunRecord::fromStored(std::move(stored), "ada"));
     await(store.persist(id, account()));
   }
   SCCRunPruning pruning(store, world.vault);
