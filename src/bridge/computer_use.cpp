@@ -47,27 +47,15 @@ struct ComputerUsePlugin {
 
   Task<Json> start(PageCall call) {
     with.browser.personAsks();
-    co_return co_await with.runs.runs.start(call.options, call.account);
-  }
-  Task<Json> getRun(PageCall call) { co_return co_await with.runs.runs.getRun(call.options, call.account); }
-  Task<Json> listRuns(PageCall call) {
-    co_return co_await with.runs.runs.listRuns(call.options, call.account);
-  }
-  Task<Json> bindParent(PageCall call) {
-    co_return co_await with.runs.runs.bindParent(call.options, call.account);
+    co_return co_await with.runs.commands.start(call.options, call.account);
   }
   Task<Json> openSource(PageCall call) {
     with.browser.personAsks();
     co_return co_await with.runs.sources.openSource(call.options, call.account);
   }
-  Task<Json> skipSearch(PageCall call) {
-    co_return co_await with.runs.controls.skipSearch(call.options, call.account);
-  }
-  Task<Json> pauseRun(PageCall call) {
-    co_return co_await with.runs.controls.pauseRun(call.options, call.account);
-  }
-  Task<Json> cancel(PageCall call) {
-    co_return co_await with.runs.controls.cancel(call.options, call.account);
+  template <Task<Json> (SCCRunCommands::*command)(Json, OfflineAccount)>
+  Task<Json> run(PageCall call) {
+    co_return co_await (with.runs.commands.*command)(call.options, call.account);
   }
 };
 
@@ -79,13 +67,13 @@ void addComputerUsePlugin(Plugins& plugins, const ComputerUseServices& services)
                {"open", &ComputerUsePlugin::open},
                {"openConnection", &ComputerUsePlugin::openConnection},
                {"start", &ComputerUsePlugin::start},
-               {"getRun", &ComputerUsePlugin::getRun},
-               {"listRuns", &ComputerUsePlugin::listRuns},
-               {"bindParent", &ComputerUsePlugin::bindParent},
+               {"getRun", &ComputerUsePlugin::run<&SCCRunCommands::getRun>},
+               {"listRuns", &ComputerUsePlugin::run<&SCCRunCommands::listRuns>},
+               {"bindParent", &ComputerUsePlugin::run<&SCCRunCommands::bindParent>},
                {"openSource", &ComputerUsePlugin::openSource},
-               {"skipSearch", &ComputerUsePlugin::skipSearch},
-               {"pauseRun", &ComputerUsePlugin::pauseRun},
-               {"cancel", &ComputerUsePlugin::cancel}});
+               {"skipSearch", &ComputerUsePlugin::run<&SCCRunCommands::skipSearch>},
+               {"pauseRun", &ComputerUsePlugin::run<&SCCRunCommands::pauseRun>},
+               {"cancel", &ComputerUsePlugin::run<&SCCRunCommands::cancel>}});
 }
 
 }  // namespace velmor

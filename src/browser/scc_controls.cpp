@@ -22,7 +22,7 @@ SCCToolbarActions SCCControls::actions() {
   auto& state = with_.workflow.state;
   return {.go =
               [&state](bool back) {
-                if (!state.runID && state.tabs.active()) state.tabs.active()->go(back);
+                if (!state.isHeld() && state.tabs.active()) state.tabs.active()->go(back);
               },
           .cancel = [this] { with_.operations.cancel(true); },
           .selectTab =

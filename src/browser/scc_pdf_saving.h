@@ -29,8 +29,8 @@ class SCCPdfSaving {
   Task<> save(std::string citation, OfflineAccount account);
 
  private:
-  Task<TransitFile> fetch(SCCTabs::Tab tab, SCCRun run);
-  Task<> trigger(std::shared_ptr<SCCPdfRequest> pdf, SCCRun run);
+  Task<TransitFile> fetch(SCCTabs::Tab tab, SCCHolder holder);
+  Task<> trigger(std::shared_ptr<SCCPdfRequest> pdf, SCCHolder holder);
 
   Collaborators with_;
 };

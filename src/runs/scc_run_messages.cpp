@@ -78,7 +78,7 @@ Task<> SCCRunMessages::sendSettlement(std::string id, OfflineAccount account) {
   const SCCRunRecord* record = store_.find(id);
   if (record == nullptr || !record->awaitsRefund()) co_return;
   const auto reply =
-      co_await outcome(client_.controlRequest("POST", "runs", planningBody(record->input(), id), account));
+      co_await outcome(client_.controlRequest("POST", "runs", record->planningBody(), account));
   try {
     if (!isRefunded(reply.value())) throw SCCControlFailure("refund_pending", reply.value());
   } catch (const SCCControlFailure& failure) {

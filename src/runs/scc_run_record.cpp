@@ -62,8 +62,7 @@ std::optional<SCCRunRecord> SCCRunRecord::fromStored(Json stored, const std::str
     for (Json& found : record.fields_[kResults]) record.results_.push_back(result(std::move(found)));
   }
   record.fields_.erase(kResults);
-  if (record.goesOn()) record.run()["status"] = "queued";
-  record.finalizeRejectedRun();
+  record.restart();
   return record;
 }
 
@@ -122,6 +121,23 @@ Json SCCRunRecord::heading() const {
   if (run().contains("findingsVersion")) heading["findingsVersion"] = run()["findingsVersion"];
   if (!parent().is_null()) heading["parent"] = parent();
   return heading;
+}
+
+Json SCCRunRecord::planningBody() const {
+  Json body = {
+      {"contract_version", 2},        {"knowledge_base", "scc"},    {"execution_client", "macos_desktop"},
+      {"query", input().at("query")}, {"mode", input().at("mode")}, {"idempotency_key", id()}};
+  const auto copy = [&body](const Json& from, const char* key, const char* as) {
+    if (from.contains(key)) body[as] = from[key];
+  };
+  copy(input(), "case_id", "case_id");
+  copy(input(), "workspace_id", "workspace_id");
+  const Json& parent = objectAt(input(), "parent");
+  if (optionalText(parent, "surface") == "ask_v2") {
+    copy(parent, "turnId", "ask_turn_id");
+    copy(input(), "quoted_credits", "quoted_credits");
+  }
+  return body;
 }
 
 bool SCCRunRecord::goesOn() const {

@@ -71,6 +71,8 @@ class SCCRunRecord {
   Json summary() const;
   /// What the findings repeat of it.
   Json heading() const;
+  /// What asks the service for a plan. However often it is sent, the run costs once.
+  Json planningBody() const;
 
   /// Queued, planning or running.
   bool goesOn() const;
@@ -175,6 +177,8 @@ class SCCRunRecord {
     std::optional<std::string> stage;
   };
   void updateRun(const Update& update);
+  /// The program was started again, or the account unlocked.
+  void restart();
   /// Replaces the whole progress.
   void setProgress(const std::string& stage);
   void end(const Update& update, Clock::Date now);

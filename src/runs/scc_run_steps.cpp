@@ -196,6 +196,11 @@ void SCCRunRecord::resume(const Json& request) {
   updateRun({.status = Status::queued, .stage = "queued"});
 }
 
+void SCCRunRecord::restart() {
+  if (goesOn()) run()["status"] = "queued";
+  finalizeRejectedRun();
+}
+
 void SCCRunRecord::bind(const Json& parent) {
   run()["parent"] = SCCRunPolicy::resumedContext(std::as_const(*this).parent(), parent);
 }

@@ -64,21 +64,21 @@ class ResearchInterruptions : public ResearchWorld {
   std::string ask() {
     const auto id = asciiLowerCased(newUuid());
     questions[id] = question(id);
-    await(runs.runs.start(questions[id], accounts->requireAccount()));
+    await(runs.commands.start(questions[id], accounts->requireAccount()));
     clock.turn(1s);
     return id;
   }
   Task<Json> command(std::string what, OfflineAccount account) {
     Json options = {{"runId", first}};
-    if (what == "cancel") co_return co_await runs.controls.cancel(options, account);
+    if (what == "cancel") co_return co_await runs.commands.cancel(options, account);
     if (what == "resume") {
       options = questions[first];
       options["resume"] = true;
-      co_return co_await runs.runs.start(options, account);
+      co_return co_await runs.commands.start(options, account);
     }
     options["queryId"] = shown[first]["progress"].value("queryId", "none");
-    if (what == "pause") co_return co_await runs.controls.pauseRun(options, account);
-    Json reply = co_await runs.controls.skipSearch(options, account);
+    if (what == "pause") co_return co_await runs.commands.pauseRun(options, account);
+    Json reply = co_await runs.commands.skipSearch(options, account);
     if (reply.at("skipped") == true) skipped.insert(options["queryId"]);
     co_return reply;
   }
@@ -115,7 +115,7 @@ class ResearchInterruptions : public ResearchWorld {
           if (shown[id].value("/error/code"_json_pointer, "") != "storage_failed") continue;
           Json options = questions[id];
           options["resume"] = true;
-          co_await outcome(runs.runs.start(options, account));
+          co_await outcome(runs.commands.start(options, account));
         }
       });
     }
@@ -164,7 +164,7 @@ class ResearchInterruptions : public ResearchWorld {
   void expectEnd(const std::string& id, const std::string& wanted) {
     const auto account = accounts->requireAccount();
     const auto listed = [&] {
-      return asPageKnows(await(runs.runs.getRun({{"runId", id}}, account)).at("run"));
+      return asPageKnows(await(runs.commands.getRun({{"runId", id}}, account)).at("run"));
     };
     const Json run = listed();
     EXPECT_EQ(run.at("status"), wanted);

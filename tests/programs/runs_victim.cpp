@@ -17,7 +17,7 @@ int main(int, char** arguments) {
   prctl(PR_SET_PDEATHSIG, SIGKILL);
   RunWorld world(arguments[1]);
   const auto saves = observe<SCCRunChanged>([](const auto& change) {
-    std::cout << "saved " << change.run.at("progress").at("completedQueries") << std::endl;
+    std::cout << "saved " << change.summary.at("progress").at("completedQueries") << std::endl;
   });
   world.browser.beforeStep = [&](std::string step) -> Task<> {
     if (step == "search") std::cout << "search " << world.browser.searched.back().substr(1) << std::endl;

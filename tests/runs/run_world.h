@@ -159,7 +159,7 @@ class RunWorld {
   SCCRunState& state = runs.state;
   SCCRunStore& store = runs.store;
   SCCRunSuspension& suspension = runs.suspension;
-  SCCRunControls& controls = runs.controls;
+  SCCRunCommands& commands = runs.commands;
 };
 
 }  // namespace velmor::test

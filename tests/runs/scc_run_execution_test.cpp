@@ -35,8 +35,9 @@ TEST_F(SccRunExecutionTest, WorksThroughThePlanAndReports) {
   browser.snapshots = {{{"stage", "reading"}, {"totalSources", 9}, {"currentSource", 7}},
                        {{"stage", "saving"}, {"totalSources", 1}}};
   std::vector<Json> shown;
-  const auto changes = observe<SCCRunChanged>(
-      [&](const auto& change) { shown.push_back(change.run.at("progress").value("totalSources", Json())); });
+  const auto changes = observe<SCCRunChanged>([&](const auto& change) {
+    shown.push_back(change.summary.at("progress").value("totalSources", Json()));
+  });
   const auto id = ask();
   awaitStatus(id, "completed");
   EXPECT_EQ(browser.searched, (std::vector<std::string>{"q1", "q2", "q3"}));
@@ -103,7 +104,7 @@ TEST_F(SccRunExecutionTest, WaitsForThePersonAtTheSiteAndHoldsUpTheOthers) {
   settle();
   EXPECT_EQ(status(second), "queued");
   proceed();
-  await(controls.cancel({{"runId", first}}, account()));
+  await(commands.cancel({{"runId", first}}, account()));
   awaitStatus(second, "completed");
 }
 

@@ -57,7 +57,7 @@ TEST_F(SccRunRecordTest, KeepsItsFormInTheVault) {
     throw SCCControlFailure("odd");
     co_return;
   };
-  await(controls.pauseRun({{"runId", id}, {"queryId", "q2"}}, account()));
+  await(commands.pauseRun({{"runId", id}, {"queryId", "q2"}}, account()));
   settle();
   expected.erase("executingQueryId");
   expected["manualPause"] = true;
@@ -69,7 +69,7 @@ TEST_F(SccRunRecordTest, KeepsItsFormInTheVault) {
   expected["run"]["progress"]["stage"] = "paused";
   EXPECT_EQ(saved(id), expected);
 
-  await(controls.cancel({{"runId", id}}, account()));
+  await(commands.cancel({{"runId", id}}, account()));
   settle();
   const Json cancelled = saved(id);
   EXPECT_EQ(cancelled.at("outbox"), parseJson(R"({"contract_version": 2, "paragraph_count": 0,

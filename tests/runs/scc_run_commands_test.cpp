@@ -1,15 +1,12 @@
-#include "runs/scc_runs.h"
+#include "runs/scc_run_commands.h"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
 
 #include "core/desktop_failure.h"
-#include "research/capture_world.h"
 #include "research/with.h"
-#include "runs/scc_run_findings.h"
-#include "runs/scc_run_pruning.h"
-#include "support/hooked_files.h"
+#include "runs/run_world.h"
 #include "support/stalls.h"
 #include "vault/vault_fixture.h"
 
@@ -25,14 +22,13 @@ constexpr auto kId = "0f8fad5b-d9cb-469f-a165-70867728950e";
 const Json kRequest = {{"submission_id", kId}, {"query", "May he appeal?"}, {"mode", "search"}};
 
 /// The records of Ada's runs and the page's commands, without anybody who executes them.
-class SccRunsTest : public VaultTest {
+class SccRunCommandsTest : public testing::Test, protected RunWorld {
  protected:
-  SccRunsTest() { fence.update(1, "ada"); }
-  ~SccRunsTest() override { await(lastingWork()); }
+  SccRunCommandsTest() { state.suspended = true; }
 
   Json start(bool resume = false, Json request = kRequest) {
     if (resume) request["resume"] = true;
-    return await(runs.start(std::move(request), account())).at("run");
+    return await(commands.start(std::move(request), account())).at("run");
   }
   std::string stop(Status status) {
     store.require(kId).stop(status, {"cancelled", "Stopped."}, clock.date());
@@ -41,26 +37,18 @@ class SccRunsTest : public VaultTest {
   /// What a new process finds.
   Json reloaded() {
     store.reset();
-    return await(runs.listRuns(Json::object(), account())).at("runs");
+    return await(commands.listRuns(Json::object(), account())).at("runs");
   }
   void fillDisk(bool full) {
     disk.beforeStep = [full](const auto&) {
       if (full) throw std::system_error(ENOSPC, std::generic_category());
     };
   }
-
-  HookedFiles disk;
-  CaptureWorld world{folder.path(), accounts, disk};
-  NativeAuthSessionFence fence;
-  NetworkState network;
-  SCCRunState state;
-  SCCRunStore store{{world.vault, world.store, accounts, fence, clock}};
-  SCCRuns runs{{store, state, accounts, network, clock}};
 };
 
 }  // namespace
 
-TEST_F(SccRunsTest, ASubmissionMakesOneRunHoweverOftenItComes) {
+TEST_F(SccRunCommandsTest, ASubmissionMakesOneRunHoweverOftenItComes) {
   const Json first = start();
   EXPECT_EQ(first["status"], "queued");
   EXPECT_EQ(first["revision"], 1);
@@ -77,7 +65,7 @@ TEST_F(SccRunsTest, ASubmissionMakesOneRunHoweverOftenItComes) {
   EXPECT_EQ(start(true)["status"], "queued");
 }
 
-TEST_F(SccRunsTest, WhatCannotBeSavedNowIsSavedLater) {
+TEST_F(SccRunCommandsTest, WhatCannotBeSavedNowIsSavedLater) {
   fillDisk(true);
   EXPECT_ANY_THROW(start());
   EXPECT_TRUE(store.ids().empty());
@@ -98,9 +86,9 @@ TEST_F(SccRunsTest, WhatCannotBeSavedNowIsSavedLater) {
   EXPECT_EQ(reloaded()[0]["status"], "cancelled");
 }
 
-TEST_F(SccRunsTest, ARunThatCannotBeReadNowIsNotOverwritten) {
+TEST_F(SccRunCommandsTest, ARunThatCannotBeReadNowIsNotOverwritten) {
   const Json first = start();
-  const auto file = await(world.vault.run([](OfflineVault& opened) {
+  const auto file = await(vault.run([](OfflineVault& opened) {
                       return opened.readableAsset(SCCRunStore::checkpointOf(kId), "capture");
                     })).file;
   const auto aside = folder.path() / "aside";
@@ -114,7 +102,7 @@ TEST_F(SccRunsTest, ARunThatCannotBeReadNowIsNotOverwritten) {
   EXPECT_EQ(start(), first);
 }
 
-TEST_F(SccRunsTest, ALoadThatAResetOvertookChangesNothing) {
+TEST_F(SccRunCommandsTest, ALoadThatAResetOvertookChangesNothing) {
   start();
   store.reset();
   const auto load = spawn([&]() -> Task<> { co_await store.ensureLoaded(account()); });
@@ -127,7 +115,7 @@ TEST_F(SccRunsTest, ALoadThatAResetOvertookChangesNothing) {
   EXPECT_EQ(store.ids(), std::vector<std::string>{kId});
 }
 
-TEST_F(SccRunsTest, ResumingWaitsForTheEndOfTheRunAndGivesWayToACancel) {
+TEST_F(SccRunCommandsTest, ResumingWaitsForTheEndOfTheRunAndGivesWayToACancel) {
   for (const bool isCancelled : {false, true}) {
     start();
     stop(Status::paused);
@@ -135,7 +123,7 @@ TEST_F(SccRunsTest, ResumingWaitsForTheEndOfTheRunAndGivesWayToACancel) {
     const auto execution = spawn([end]() -> Task<> { co_await end.wait(); });
     state.execution = {kId, execution};
     const auto resuming =
-        spawn([&]() -> Task<> { co_await runs.start(with(kRequest, "/resume", true), account()); });
+        spawn([&]() -> Task<> { co_await commands.start(with(kRequest, "/resume", true), account()); });
     runUntil([&] { return state.resuming.contains(kId); });
     EXPECT_EQ(store.require(kId).status(), Status::paused);
     if (isCancelled) state.resuming.erase(kId);
@@ -146,7 +134,7 @@ TEST_F(SccRunsTest, ResumingWaitsForTheEndOfTheRunAndGivesWayToACancel) {
   }
 }
 
-TEST_F(SccRunsTest, PublishesManyFindingsWithoutStoppingTheMainLoop) {
+TEST_F(SccRunCommandsTest, PublishesManyFindingsWithoutStoppingTheMainLoop) {
   start();
   Json stored = store.require(kId).toStored();
   Json queries = Json::array();
@@ -164,10 +152,9 @@ TEST_F(SccRunsTest, PublishesManyFindingsWithoutStoppingTheMainLoop) {
   stored["controlOutbox"] = {{"action", "progress"}};
   store.put(kId, *SCCRunRecord::fromStored(std::move(stored), "ada"));
 
-  SCCRunFindings findings{{store, world.store, accounts, clock}};
   Stalls stalls;
   stalls.start();
-  await(findings.publishFindings(kId, SCCRunFindings::Part::all, account()));
+  await(runs.findings.publishFindings(kId, SCCRunFindings::Part::all, account()));
   // With sanitizers, and other tests beside it, what takes 50 ms for a person may take much longer.
   EXPECT_LT(stalls.longest(), std::chrono::milliseconds(300));
 
@@ -178,11 +165,11 @@ TEST_F(SccRunsTest, PublishesManyFindingsWithoutStoppingTheMainLoop) {
   EXPECT_EQ(report["completed_queries"], 3);
   EXPECT_EQ(report["partial"], false);
   record.requeue();
-  EXPECT_TRUE(await(findings.completeRun(kId, account())));
+  EXPECT_TRUE(await(runs.findings.completeRun(kId, account())));
   EXPECT_EQ(record.status(), Status::completed);
 }
 
-TEST_F(SccRunsTest, KeepsAHundredFinishedRunsAndWhatIsStillOwed) {
+TEST_F(SccRunCommandsTest, KeepsAHundredFinishedRunsAndWhatIsStillOwed) {
   await(store.ensureLoaded(account()));
   for (int i = 0; i < 103; ++i) {
     const auto id = "run-" + std::to_string(1000 + i);
@@ -192,11 +179,10 @@ TEST_F(SccRunsTest, KeepsAHundredFinishedRunsAndWhatIsStillOwed) {
     store.put(id, *SCCRunRecord::fromStored(std::move(stored), "ada"));
     await(store.persist(id, account()));
   }
-  SCCRunPruning pruning(store, world.vault);
-  await(pruning.pruneFinishedRuns(account()));
+  await(runs.pruning.pruneFinishedRuns(account()));
   const auto left = store.ids();
   EXPECT_EQ(left.size(), 101U);
   EXPECT_EQ(left[0], "run-1000");
   EXPECT_EQ(left[1], "run-1003");
-  EXPECT_EQ(await(world.vault.run([](OfflineVault& opened) { return opened.list().size(); })), 101U);
+  EXPECT_EQ(await(vault.run([](OfflineVault& opened) { return opened.list().size(); })), 101U);
 }
