@@ -29,7 +29,10 @@ void SCCOperations::cancel(bool reload) {
     tab->stop();
     if (reload) tab->reload();
   }
-  if (const auto pdf = state_.pdf(); state_.giveUpPDF(pdf)) pdf->fail(DesktopFailure::cancelled());
+  if (const auto pdf = state_.pdf(); state_.giveUpPDF(pdf)) {
+    pdf->fail(DesktopFailure::cancelled());
+    window_.offerCancelDownload({});
+  }
   window_.say("Cancelled");
 }
 

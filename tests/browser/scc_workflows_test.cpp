@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <map>
 
+#include "browser/scc_operations.h"
 #include "core/auth_failure.h"
 #include "core/desktop_failure.h"
 #include "research/facet_paths.h"
@@ -211,6 +212,12 @@ TEST_F(Workflows, LeaveThePdfToThePersonWhereTheSiteWantsThem) {
     EXPECT_EQ(await(fetching), "SCC did not finish the download. Your findings are still saved.");
     EXPECT_FALSE(window.isInFront || state.awaitsPDF() || window.cancelDownload);
   }
+
+  const auto fetching = fetch();
+  EXPECT_TRUE(window.cancelDownload);
+  SCCOperations(state, window).cancel(false);
+  EXPECT_EQ(await(fetching), DesktopFailure::cancelled().text());
+  EXPECT_FALSE(window.cancelDownload);
 }
 
 TEST_F(Workflows, MakeRoomForTheWindowOfAJudgement) {
