@@ -53,9 +53,9 @@ struct ComputerUsePlugin {
     with.browser.personAsks();
     co_return co_await with.runs.sources.openSource(call.options, call.account);
   }
-  template <Task<Json> (SCCRunCommands::*command)(Json, OfflineAccount)>
-  Task<Json> run(PageCall call) {
-    co_return co_await (with.runs.commands.*command)(call.options, call.account);
+  template <auto Command>
+  Task<Json> ask(PageCall call) {
+    co_return co_await (with.runs.commands.*Command)(std::move(call.options), call.account);
   }
 };
 
@@ -67,13 +67,13 @@ void addComputerUsePlugin(Plugins& plugins, const ComputerUseServices& services)
                {"open", &ComputerUsePlugin::open},
                {"openConnection", &ComputerUsePlugin::openConnection},
                {"start", &ComputerUsePlugin::start},
-               {"getRun", &ComputerUsePlugin::run<&SCCRunCommands::getRun>},
-               {"listRuns", &ComputerUsePlugin::run<&SCCRunCommands::listRuns>},
-               {"bindParent", &ComputerUsePlugin::run<&SCCRunCommands::bindParent>},
+               {"getRun", &ComputerUsePlugin::ask<&SCCRunCommands::getRun>},
+               {"listRuns", &ComputerUsePlugin::ask<&SCCRunCommands::listRuns>},
+               {"bindParent", &ComputerUsePlugin::ask<&SCCRunCommands::bindParent>},
                {"openSource", &ComputerUsePlugin::openSource},
-               {"skipSearch", &ComputerUsePlugin::run<&SCCRunCommands::skipSearch>},
-               {"pauseRun", &ComputerUsePlugin::run<&SCCRunCommands::pauseRun>},
-               {"cancel", &ComputerUsePlugin::run<&SCCRunCommands::cancel>}});
+               {"skipSearch", &ComputerUsePlugin::ask<&SCCRunCommands::skipSearch>},
+               {"pauseRun", &ComputerUsePlugin::ask<&SCCRunCommands::pauseRun>},
+               {"cancel", &ComputerUsePlugin::ask<&SCCRunCommands::cancel>}});
 }
 
 }  // namespace velmor

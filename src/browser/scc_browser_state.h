@@ -26,13 +26,13 @@ class SCCBrowserState {
 
   SCCTabs tabs;
 
+  enum class Kind { run, person };
   /// Lets a research run or a person drive the pages until `release`. Throws `NativeAuthFailure::busy` while
   /// somebody else does.
-  enum class Kind { run, person };
   void hold(const std::string& holderID, Kind kind);
   /// Does nothing for anybody but the holder.
   void release(const std::string& holderID);
-  /// Whoever holds it: their steps fail from now on.
+  /// The same, whoever it is.
   void release() { holderID_.reset(); }
   bool isHeld() const { return holderID_.has_value(); }
   bool isHeldBy(const std::string& holderID) const { return holderID_ == holderID; }

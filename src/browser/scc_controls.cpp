@@ -9,12 +9,7 @@ namespace velmor {
 SCCControls::SCCControls(const Collaborators& with)
     : with_(with),
       research_(with.workflow, with.site, with.saved.captures),
-      pdfSaving_({.state = with.workflow.state,
-                  .pages = with.workflow.pages,
-                  .window = with.stage,
-                  .captures = with.saved.captures,
-                  .transitFolder = with.transitFolder,
-                  .clock = with.workflow.clock}),
+      pdfSaving_(with.workflow, with.saved.captures, with.transitFolder),
       saved_(with.saved),
       actions_(actions()) {}
 

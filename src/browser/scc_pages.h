@@ -29,7 +29,7 @@ class SCCPages {
   /// `unsupported` for another reply; `manual` with a text for the person in all other cases.
   Task<Json> send(std::string command, Json payload, SCCHolder holder);
 
-  /// What the page script remarked since somebody forgot it.
+  /// What the page script remarked since `forgetWarnings`, for the findings of a search.
   const std::vector<std::string>& warnings() const { return warnings_; }
   void forgetWarnings() { warnings_.clear(); }
 

@@ -22,12 +22,12 @@ Task<> SCCPdfSaving::save(std::string citation, OfflineAccount account) {
   with_.window.say("Select the SCC PDF page range and click Save. The completed PDF will be saved securely.");
   const auto file = co_await fetch(tab, manual.holder());
   const auto title = trimmed(citation);
-  co_await with_.captures.savePDF(file.path(), title.empty() ? "SCC PDF" : title + " · PDF", account);
+  co_await captures_.savePDF(file.path(), title.empty() ? "SCC PDF" : title + " · PDF", account);
   with_.window.say("PDF saved for offline reading");
 }
 
 Task<TransitFile> SCCPdfSaving::fetch(SCCTabs::Tab tab, SCCHolder holder) {
-  const auto pdf = std::make_shared<SCCPdfRequest>(with_.transitFolder, tab);
+  const auto pdf = std::make_shared<SCCPdfRequest>(transitFolder_, tab);
   with_.state.awaitPDF(pdf);
   // In the print view the person has only to press "Save".
   std::optional<Part<>> triggering;

@@ -20,8 +20,8 @@ class SCCLoginNeeded : public DesktopFailure {
   }
 };
 
-/// The research browser as the research runs use it, so that a test can play it. Every step of a
-/// holder fails as `SCCPages` does once the browser isn't theirs any more.
+/// The research browser as the research runs use it, so that a test can play it. Every step of a holder fails
+/// as `SCCPages` does once the browser isn't theirs any more.
 class SCCRunBrowser {
  public:
   /// Gets what the page script tells of its progress; its failure ends the watching, not the work.

@@ -18,7 +18,7 @@ class SCCSignIn {
   Task<> prepareRun(SCCHolder holder);
   void releaseRun(const std::string& id) { with_.state.release(id); }
 
-  /// For who holds the browser already. Uses the saved login unless somebody is signed in. Throws
+  /// For whoever holds the browser already. Uses the saved login unless somebody is signed in. Throws
   /// `DesktopFailure`: `manual` when the site wants the person, `timeout` when it doesn't settle; and
   /// `HttpFailure` while the site has only error pages.
   Task<> ensureSignedIn(SCCHolder holder);

@@ -26,8 +26,6 @@ Json objectIn(const HttpResponse& response) {
   }
 }
 
-constexpr auto kPlanning = "runs";
-
 /// Why the service refused. Callers know these codes, and others that the service may name.
 std::string codeOf(const ComputerUseAPI::Reply& reply) {
   if (reply.status == 402) return "insufficient_credits";
@@ -64,7 +62,7 @@ Task<Json> ComputerUseAPI::controlRequest(std::string method, std::string path, 
   auto reply = co_await request({std::move(method), "scc/" + path, std::move(body)}, std::move(account));
   if (reply.object.is_null()) {
     // The plan may exist, and be paid for: whoever answered was not the service.
-    throw SCCControlFailure(path == kPlanning ? "planning_pending" : "planning_failed");
+    throw SCCControlFailure(path == "runs" ? "planning_pending" : "planning_failed");
   }
   notify(SCCServiceAnswered{});
   if (reply.status / 100 != 2) throw SCCControlFailure(codeOf(reply), std::move(reply.object));

@@ -43,7 +43,7 @@ struct RunServices : SCCRunQueue {
   SCCRunDisplay display;
   SCCRunPruning pruning;
 
-  // What the page asks for.
+  // What the page can ask for.
   SCCRunCommands commands;
   SCCSavedSources sources;
 };

@@ -13,6 +13,8 @@
 namespace velmor {
 namespace {
 
+using Status = SCCRunRecord::Status;
+
 constexpr auto kCannotSearch = "Connect to the internet to search SCC Online.";
 constexpr auto kCannotResume = "Connect to the internet to resume SCC Online.";
 constexpr auto kNotRunning = "This search is no longer running. Check its progress before pausing.";
@@ -92,8 +94,8 @@ Task<> SCCRunCommands::joinRun(Json request, OfflineAccount account) {
   if (!isSameRequest(record.input(), request)) throw DesktopFailure::invalidInput();
   const Json& incoming = objectAt(request, "parent");
   if (incoming.is_null()) co_return;
-  if (SCCRunPolicy::resumedContext(record.parent(), incoming) != record.parent())
-    co_await bind(id, incoming, account);
+  if (SCCRunPolicy::resumedContext(record.parent(), incoming) == record.parent()) co_return;
+  co_await bind(id, incoming, account);
 }
 
 Task<> SCCRunCommands::resumeRun(Json request, OfflineAccount account) {
@@ -116,7 +118,7 @@ Task<> SCCRunCommands::resumeRun(Json request, OfflineAccount account) {
   const auto saved = co_await outcome(saving);
   co_await stopIfCancelled();
   with_.accounts.ensureCurrent(account);
-  if (!saved.succeeded() && with_.store.require(id).status() == SCCRunRecord::Status::queued) {
+  if (!saved.succeeded() && with_.store.require(id).status() == Status::queued) {
     with_.store.put(id, before);
     with_.store.forgetWrite(id);
   }
@@ -195,7 +197,7 @@ Task<Json> SCCRunCommands::cancel(Json options, OfflineAccount account) {
   SCCRunRecord& record = with_.store.require(id);
   const bool queuedOnly = optionalFlag(options, "queuedOnly") == true;
   if (queuedOnly) {
-    const bool isQueued = record.status() == SCCRunRecord::Status::queued;
+    const bool isQueued = record.status() == Status::queued;
     if (with_.state.isExecuting(id) || (!isQueued && !record.isWithdrawn())) {
       throw DesktopFailure::manual(kNotQueued);
     }
@@ -204,7 +206,7 @@ Task<Json> SCCRunCommands::cancel(Json options, OfflineAccount account) {
       co_return Json::object();
     }
   }
-  if (record.status() == SCCRunRecord::Status::completed) co_return Json::object();
+  if (record.status() == Status::completed) co_return Json::object();
 
   with_.state.resuming.erase(id);
   const bool hadEnded = record.hasEnded();
@@ -226,7 +228,7 @@ Task<> SCCRunCommands::concludeCancelled(std::string id, OfflineAccount account)
     co_await endOf(ending);
   }
   const SCCRunRecord* record = with_.store.find(id);
-  if (record != nullptr && record->status() == SCCRunRecord::Status::cancelled &&
+  if (record != nullptr && record->status() == Status::cancelled &&
       !record->owed(SCCRunRecord::Message::control).is_null()) {
     co_await with_.ending.conclude(id, account);
   }

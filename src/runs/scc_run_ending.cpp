@@ -6,6 +6,8 @@
 namespace velmor {
 namespace {
 
+using Status = SCCRunRecord::Status;
+
 /// What the service said when it refused.
 Json replyIn(const std::exception_ptr& failure) {
   try {
@@ -25,8 +27,7 @@ Task<> SCCRunEnding::settleFailure(std::string id, std::exception_ptr failure, b
   if (co_await with_.skips.markQuerySkipped(id, account)) co_return;
   SCCRunRecord* record = with_.store.find(id);
   // One that is complete merely couldn't be saved yet.
-  if (record == nullptr || record->isPausedByPerson() || record->status() == SCCRunRecord::Status::completed)
-    co_return;
+  if (record == nullptr || record->isPausedByPerson() || record->status() == Status::completed) co_return;
 
   const auto reduced = SCCRunFailure::of(failure, {.status = record->status(),
                                                    .signingIn = signingIn,
@@ -34,8 +35,7 @@ Task<> SCCRunEnding::settleFailure(std::string id, std::exception_ptr failure, b
                                                    .hasSearch = record->currentQueryID().has_value()});
   if (reduced.endsPlanning) record->endPlanning(replyIn(failure));
   record->stop(reduced.status, reduced.error, with_.clock.date());
-  if (reduced.status == SCCRunRecord::Status::needsConnection)
-    attempt([&] { with_.browser.show(account, true); });
+  if (reduced.status == Status::needsConnection) attempt([&] { with_.browser.show(account, true); });
   co_await conclude(id, account);
 }
 

@@ -1,10 +1,10 @@
 #pragma once
 
-#include <chrono>
 #include <cstddef>
 #include <string>
 
 #include "browser/scc_run_browser.h"
+#include "research/vocabulary.h"
 #include "runs/scc_run_messages.h"
 #include "runs/scc_run_skips.h"
 
@@ -15,7 +15,7 @@ namespace velmor {
 class SCCRunSearch {
  public:
   /// After this a search is skipped.
-  static constexpr auto kLimit = std::chrono::seconds(120);
+  static constexpr auto kLimit = kSccSearch.timeout;
 
   struct Collaborators {
     SCCRunStore& store;

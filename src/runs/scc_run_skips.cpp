@@ -8,7 +8,10 @@
 namespace velmor {
 namespace {
 
+using Status = SCCRunRecord::Status;
+
 constexpr auto kNotNow = "This search cannot be skipped right now. Check its current progress and try again.";
+
 }  // namespace
 
 Task<Json> SCCRunSkips::skip(std::string id, std::string queryID, Reason reason, OfflineAccount account) {
@@ -29,7 +32,7 @@ Task<Json> SCCRunSkips::skip(std::string id, std::string queryID, Reason reason,
 
   with_.accounts.ensureCurrent(account);
   record = &with_.store.require(id);
-  const bool isWanted = record->skipWish() == queryID && record->status() != SCCRunRecord::Status::cancelled;
+  const bool isWanted = record->skipWish() == queryID && record->status() != Status::cancelled;
   if (!isWanted || record->currentQueryID() != queryID) {
     if (record->skipWish() == queryID) {
       record->dropSkipWish();
@@ -39,7 +42,7 @@ Task<Json> SCCRunSkips::skip(std::string id, std::string queryID, Reason reason,
   }
   if (!with_.state.isExecuting(id)) {
     co_await markQuerySkipped(id, account);
-  } else if (record->status() == SCCRunRecord::Status::running) {
+  } else if (record->status() == Status::running) {
     // Whoever ends the execution fulfils the wish.
     with_.state.execution->task.cancel();
     with_.browser.restartForNextSearch(account);
@@ -50,7 +53,7 @@ Task<Json> SCCRunSkips::skip(std::string id, std::string queryID, Reason reason,
 Task<bool> SCCRunSkips::markQuerySkipped(std::string id, OfflineAccount account) {
   SCCRunRecord* record = with_.store.find(id);
   if (record == nullptr || !record->skipWish() || with_.state.suspended ||
-      record->status() == SCCRunRecord::Status::cancelled || !record->fulfilSkipWish()) {
+      record->status() == Status::cancelled || !record->fulfilSkipWish()) {
     co_return false;
   }
   co_await endOf(with_.store.persist(id, account));
