@@ -25,7 +25,8 @@ int main() {
   const Stalls stalls;
   const double time = bench::millisecondsOf([&] { world.awaitStatus(world.ask(), "completed"); });
   std::size_t size = 0;
-  for (const auto& result : world.store.require(world.store.ids().at(0)).runs) size += result->dump().size();
+  for (const auto& result : world.store.require(world.store.ids().at(0)).results())
+    size += result->dump().size();
   std::printf(
       "Saving %.1f MB of findings, search by search, took %.0f ms and stopped the main loop for at most %.0f "
       "ms (goal 50)\n",

@@ -30,10 +30,12 @@ class Bench {
     const Json question = {{"submission_id", id},
                            {"query", "May the landlord end the lease of a tenant in arrears without notice?"},
                            {"mode", "search"}};
-    await(services_.runs.runs.start(question, account_));
+    await(services_.runs.commands.start(question, account_));
     const auto& record = services_.runs.store.require(id);
-    runUntil([&] { return record.status() == "completed" && !services_.runs.state.execution; }, kPatience);
-    plan_ = record.fields.at("plan");
+    runUntil(
+        [&] { return record.status() == SCCRunRecord::Status::completed && !services_.runs.state.execution; },
+        kPatience);
+    plan_ = record.plan();
     if (plan_.at("queries").size() != 8) throw std::runtime_error("not eight searches");
   }
 
@@ -59,21 +61,21 @@ class Bench {
 
   Task<std::vector<Json>> browseFrom(std::size_t first, bool closesWindow) {
     auto& browser = services_.browser;
-    const SCCRun run{account_, newUuid()};
+    const SCCHolder holder{account_, newUuid()};
     std::vector<Json> found;
-    co_await browser.prepareRun(run);
+    co_await browser.prepareRun(holder);
     if (closesWindow) closeWindows();
     for (std::size_t i = first; i < plan_.at("queries").size(); ++i) {
       Json request = plan_.at("shared");
       request.update(plan_["queries"][i]);
       request["autonomous"] = true;
       request["positiveTerms"] = plan_.at("relevance").at("groups").at(0).at("terms");
-      co_await browser.searchOverview(request, run);
-      co_await browser.readFacets(run);
-      found.push_back(co_await browser.extractResults(request, run, [](Json) -> Task<> { co_return; }));
+      co_await browser.searchOverview(request, holder);
+      co_await browser.readFacets(holder);
+      found.push_back(co_await browser.extractResults(request, holder, [](Json) -> Task<> { co_return; }));
       found.back().erase("capturedAt");
     }
-    browser.releaseRun(*run.id);
+    browser.releaseRun(*holder.id);
     co_return found;
   }
 

@@ -27,6 +27,7 @@
 #include "platform/preferences.h"
 #include "platform/sleep.h"
 #include "research/research_services.h"
+#include "runs/computer_use_api.h"
 #include "settings/settings_services.h"
 #include "speech/speech.h"
 #include "updates/update_services.h"
@@ -89,7 +90,6 @@ struct Services {
   AccountServices account;
   ResearchServices research;
   ComputerUseAPI researchApi;
-  SCCServiceClient researchService{researchApi};
   RunServices runs;
   SCCBrowser browser;
   Speech speech;

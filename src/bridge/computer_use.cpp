@@ -49,27 +49,15 @@ struct ComputerUsePlugin {
 
   Task<Json> start(PageCall call) {
     with.browser.personAsks();
-    co_return co_await with.runs.runs.start(call.options, call.account);
-  }
-  Task<Json> getRun(PageCall call) { co_return co_await with.runs.runs.getRun(call.options, call.account); }
-  Task<Json> listRuns(PageCall call) {
-    co_return co_await with.runs.runs.listRuns(call.options, call.account);
-  }
-  Task<Json> bindParent(PageCall call) {
-    co_return co_await with.runs.runs.bindParent(call.options, call.account);
+    co_return co_await with.runs.commands.start(call.options, call.account);
   }
   Task<Json> openSource(PageCall call) {
     with.browser.personAsks();
     co_return co_await with.runs.sources.openSource(call.options, call.account);
   }
-  Task<Json> skipSearch(PageCall call) {
-    co_return co_await with.runs.controls.skipSearch(call.options, call.account);
-  }
-  Task<Json> pauseRun(PageCall call) {
-    co_return co_await with.runs.controls.pauseRun(call.options, call.account);
-  }
-  Task<Json> cancel(PageCall call) {
-    co_return co_await with.runs.controls.cancel(call.options, call.account);
+  template <auto Command>
+  Task<Json> ask(PageCall call) {
+    co_return co_await (with.runs.commands.*Command)(std::move(call.options), call.account);
   }
 };
 
@@ -81,13 +69,13 @@ void addComputerUsePlugin(Plugins& plugins, const ComputerUseServices& services)
                {"open", &ComputerUsePlugin::open},
                {"openConnection", &ComputerUsePlugin::openConnection},
                {"start", &ComputerUsePlugin::start},
-               {"getRun", &ComputerUsePlugin::getRun},
-               {"listRuns", &ComputerUsePlugin::listRuns},
-               {"bindParent", &ComputerUsePlugin::bindParent},
+               {"getRun", &ComputerUsePlugin::ask<&SCCRunCommands::getRun>},
+               {"listRuns", &ComputerUsePlugin::ask<&SCCRunCommands::listRuns>},
+               {"bindParent", &ComputerUsePlugin::ask<&SCCRunCommands::bindParent>},
                {"openSource", &ComputerUsePlugin::openSource},
-               {"skipSearch", &ComputerUsePlugin::skipSearch},
-               {"pauseRun", &ComputerUsePlugin::pauseRun},
-               {"cancel", &ComputerUsePlugin::cancel}});
+               {"skipSearch", &ComputerUsePlugin::ask<&SCCRunCommands::skipSearch>},
+               {"pauseRun", &ComputerUsePlugin::ask<&SCCRunCommands::pauseRun>},
+               {"cancel", &ComputerUsePlugin::ask<&SCCRunCommands::cancel>}});
 }
 
 }  // namespace velmor

@@ -110,7 +110,7 @@ void DesktopBridge::observeEvents() {
     // It may be one of an earlier session, whose page is gone.
     if (event.ownerId != authorization_.ownerId || event.generation != authorization_.generation) return;
     emit("VelmorAutomation", "statusChanged",
-         {{"run", event.run}, {"ownerId", event.ownerId}, {"generation", event.generation}});
+         {{"run", event.summary}, {"ownerId", event.ownerId}, {"generation", event.generation}});
   }));
   observers_.push_back(observe<SessionLocked>([this](const auto&) { integration_->cancel(); }));
 }

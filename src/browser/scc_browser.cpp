@@ -13,7 +13,7 @@ namespace velmor {
 
 SCCBrowser::SCCBrowser(Collaborators with)
     : with_(std::move(with)),
-      state_{.tabs = SCCTabs([this] { stage_.tabsChanged(); })},
+      state_(SCCTabs([this] { stage_.tabsChanged(); })),
       stage_({.state = state_,
               .accounts = with_.accounts,
               .websiteData = with_.websiteData,
@@ -51,7 +51,7 @@ void SCCBrowser::show(const OfflineAccount& account, bool activate) {
 
 void SCCBrowser::open(const std::string& url, const OfflineAccount& account) {
   if (!DesktopPolicy::isResearchSiteURL(Url::parse(url))) throw DesktopFailure::invalidInput();
-  if (state_.runID) {
+  if (state_.isHeld()) {
     throw DesktopFailure::manual("Finish or cancel the current SCC run before opening another source.");
   }
   personAsks();
@@ -104,14 +104,14 @@ Task<> SCCBrowser::removeErased(std::string digest) {
   co_await with_.websiteData.remove(std::move(digest));
 }
 
-void SCCBrowser::updateRunStatus(const Json& run, int queued, const OfflineAccount& account) {
+void SCCBrowser::updateRunStatus(const Json& summary, int queued, const OfflineAccount& account) {
   // A download has the window's texts to itself.
   if (state_.awaitsPDF() || !attempt([&] { with_.accounts.ensureCurrent(account); })) return;
   if (stage_.account() && stage_.account()->generation != account.generation) return;
   stage_.change([&](auto& texts) {
     // Otherwise the status is what the person's own work came to.
-    const bool hasEnded = run.is_null() && !texts.runs.title.empty();
-    const auto before = std::exchange(texts.runs, sccRunStatus(run, queued));
+    const bool hasEnded = summary.is_null() && !texts.runs.title.empty();
+    const auto before = std::exchange(texts.runs, sccRunStatus(summary, queued));
     texts.skips = false;
     if (!texts.runs.remark.empty() && texts.runs.remark != before.remark) texts.status = texts.runs.remark;
     if (hasEnded && !state_.isBusy()) texts.status = "Ready to view SCC sources.";
@@ -141,7 +141,7 @@ void SCCBrowser::arrived(const SCCTabs::Tab& tab) {
     if (isReady && (texts.status == "Loading SCC…" || texts.status.empty())) texts.status = "SCC is ready.";
   });
   const bool isSeen = stage_.window() && stage_.window()->isActive();
-  if (tab != state_.tabs.active() || state_.runID || !isSeen) return;
+  if (tab != state_.tabs.active() || state_.isHeld() || !isSeen) return;
   spawn([this, account = *stage_.account()]() -> Task<> { co_await resumeRuns(account); });
 }
 

@@ -33,14 +33,17 @@ class SCCBrowser final : public SCCRunBrowser {
   };
   explicit SCCBrowser(Collaborators with);
 
-  Task<> prepareRun(SCCRun run) override { co_await site_.signIn.prepareRun(std::move(run)); }
+  Task<> prepareRun(SCCHolder holder) override { co_await site_.signIn.prepareRun(std::move(holder)); }
   void releaseRun(const std::string& id) override { site_.signIn.releaseRun(id); }
-  Task<Json> searchOverview(Json request, SCCRun run) override {
-    co_return co_await site_.search.searchOverview(std::move(request), std::move(run));
+  Task<Json> searchOverview(Json request, SCCHolder holder) override {
+    co_return co_await site_.search.searchOverview(std::move(request), std::move(holder));
   }
-  Task<Json> readFacets(SCCRun run) override { co_return co_await site_.search.readFacets(std::move(run)); }
-  Task<Json> extractResults(Json options, SCCRun run, Progress progress) override {
-    co_return co_await site_.search.extractResults(std::move(options), std::move(run), std::move(progress));
+  Task<Json> readFacets(SCCHolder holder) override {
+    co_return co_await site_.search.readFacets(std::move(holder));
+  }
+  Task<Json> extractResults(Json options, SCCHolder holder, Progress progress) override {
+    co_return co_await site_.search.extractResults(std::move(options), std::move(holder),
+                                                   std::move(progress));
   }
   Task<std::optional<SCCJudgment>> openStoredSource(Json source, std::vector<Json> queries, Json constraints,
                                                     OfflineAccount account, bool verify) override {
@@ -48,7 +51,7 @@ class SCCBrowser final : public SCCRunBrowser {
         std::move(source), std::move(queries), std::move(constraints), std::move(account), verify);
   }
   void show(const OfflineAccount& account, bool activate) override;
-  void updateRunStatus(const Json& run, int queued, const OfflineAccount& account) override;
+  void updateRunStatus(const Json& summary, int queued, const OfflineAccount& account) override;
   void cancel(bool reload) override { operations_.cancel(reload); }
   void restartForNextSearch(const OfflineAccount& account) override;
   void reset() override;

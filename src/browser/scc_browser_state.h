@@ -3,7 +3,7 @@
 #include <memory>
 #include <optional>
 #include <string>
-#include <vector>
+#include <utility>
 
 #include "browser/scc_tabs.h"
 #include "core/clock.h"
@@ -13,34 +13,56 @@ namespace velmor {
 
 class SCCPdfRequest;
 
-/// What the parts of the research browser know in common. Main loop only.
-struct SCCBrowserState {
-  SCCTabs tabs;
-  /// The research run, or the operation of a person, that may drive the pages now.
-  std::optional<std::string> runID;
-  /// Whether that is a run, whose windows must not come to the front.
-  bool autonomousHost = false;
-  /// What a person has started in the window, from the click to its end, also before it may drive the pages.
-  std::optional<std::string> operationID;
-  bool isBusy() const { return runID || operationID; }
-  /// Meanwhile nobody may open the site.
-  bool isDisconnecting = false;
-  /// What the page script remarked since that work began.
-  std::vector<std::string> workflowWarnings;
-  /// What the site's pages told and asked in a row, and when the last of it was answered. They count
-  /// together, because each window that a page opens would begin anew.
-  int dialogsInARow = 0;
-  Clock::Instant latestDialog;
-  /// While somebody waits for the PDF of a judgement. Whoever waits takes it away at the end, if it is still
-  /// his.
-  std::shared_ptr<SCCPdfRequest> pdf;
-  bool awaitsPDF() const { return pdf != nullptr; }
-};
-
-/// In whose name a step is taken: for an account, and under an id unless it only looks at a page.
-struct SCCRun {
+/// Who takes a step in the research browser: somebody who holds it, or without an id somebody who only looks
+/// at a page.
+struct SCCHolder {
   OfflineAccount account;
   std::optional<std::string> id;
+};
+
+/// What the parts of the research browser know in common. Main loop only.
+class SCCBrowserState {
+ public:
+  explicit SCCBrowserState(SCCTabs all = SCCTabs()) : tabs(std::move(all)) {}
+
+  SCCTabs tabs;
+
+  enum class Kind { run, person };
+  /// Lets a research run or a person drive the pages until `release`. Throws `NativeAuthFailure::busy` while
+  /// somebody else does.
+  void hold(const std::string& holderID, Kind kind);
+  /// Does nothing for anybody but the holder.
+  void release(const std::string& holderID);
+  /// The same, whoever it is.
+  void release() { holderID_.reset(); }
+  bool isHeld() const { return holderID_.has_value(); }
+  bool isHeldBy(const std::string& holderID) const { return holderID_ == holderID; }
+  /// Its windows must not come to the front.
+  bool isHeldByRun() const { return isHeld() && kind_ == Kind::run; }
+
+  /// The one PDF of a judgement that somebody waits for; null when nobody does.
+  const std::shared_ptr<SCCPdfRequest>& pdf() const { return pdf_; }
+  void awaitPDF(std::shared_ptr<SCCPdfRequest> request) { pdf_ = std::move(request); }
+  /// False when it was given up already.
+  bool giveUpPDF(const std::shared_ptr<SCCPdfRequest>& request);
+  bool awaitsPDF() const { return pdf_ != nullptr; }
+
+  /// What the site's pages told and asked in a row, and when the last of it was answered. They count
+  /// together, because each window that a page opens would begin anew. Only `SCCPageDialogs` sets them.
+  int dialogsInARow = 0;
+  Clock::Instant latestDialog;
+
+  /// What a person has started in the window, from the click to its end, also before it holds the browser.
+  /// Only `SCCOperations` sets it.
+  std::optional<std::string> operationID;
+  bool isBusy() const { return isHeld() || operationID; }
+  /// Meanwhile nobody may open the site. Only `SCCBrowser` sets it.
+  bool isDisconnecting = false;
+
+ private:
+  std::optional<std::string> holderID_;
+  Kind kind_ = Kind::person;
+  std::shared_ptr<SCCPdfRequest> pdf_;
 };
 
 }  // namespace velmor

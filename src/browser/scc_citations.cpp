@@ -6,13 +6,13 @@
 
 namespace velmor {
 
-Task<bool> SCCCitations::find(std::string citation, SCCRun run) {
-  co_await with_.pages.navigate(scc_pages::kCitation, run);
+Task<bool> SCCCitations::find(std::string citation, SCCHolder holder) {
+  co_await with_.pages.navigate(scc_pages::kCitation, holder);
   with_.state.tabs.makeRoom();
-  const auto parsed = co_await with_.pages.send("SCC_PARSE_CITATION", {{"citation", citation}}, run);
+  const auto parsed = co_await with_.pages.send("SCC_PARSE_CITATION", {{"citation", citation}}, holder);
   const int count = with_.state.tabs.popupCount();
   const Json request{{"citation", citation}, {"parsed", parsed}};
-  co_await with_.pages.send("SCC_FIND_BY_CITATION", {{"request", request}}, run);
+  co_await with_.pages.send("SCC_FIND_BY_CITATION", {{"request", request}}, holder);
 
   // A new window stands idle without an address at first.
   const auto hasOpened = [this, count] {
@@ -21,7 +21,7 @@ Task<bool> SCCCitations::find(std::string citation, SCCRun run) {
            DesktopPolicy::isResearchSiteURL(tab->address());
   };
   try {
-    co_await with_.pages.until(hasOpened, run, std::chrono::seconds(20));
+    co_await with_.pages.until(hasOpened, holder, std::chrono::seconds(20));
   } catch (const DesktopFailure& failure) {
     if (failure.kind() != DesktopFailure::Kind::timeout) throw;
     co_return false;

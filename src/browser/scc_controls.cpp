@@ -9,12 +9,7 @@ namespace velmor {
 SCCControls::SCCControls(const Collaborators& with)
     : with_(with),
       research_(with.workflow, with.site, with.saved.captures),
-      pdfSaving_({.state = with.workflow.state,
-                  .pages = with.workflow.pages,
-                  .window = with.stage,
-                  .captures = with.saved.captures,
-                  .transitFolder = with.transitFolder,
-                  .clock = with.workflow.clock}),
+      pdfSaving_(with.workflow, with.saved.captures, with.transitFolder),
       saved_(with.saved),
       actions_(actions()) {}
 
@@ -22,7 +17,7 @@ SCCToolbarActions SCCControls::actions() {
   auto& state = with_.workflow.state;
   return {.go =
               [&state](bool back) {
-                if (!state.runID && state.tabs.active()) state.tabs.active()->go(back);
+                if (!state.isHeld() && state.tabs.active()) state.tabs.active()->go(back);
               },
           .cancel = [this] { with_.operations.cancel(true); },
           .selectTab =

@@ -15,8 +15,8 @@ constexpr int kLooksAtPrintView = 20;
 
 }  // namespace
 
-Task<SCCJudgmentPdf::Download> SCCJudgmentPdf::providerPDF(Json source, SCCRun run) {
-  with_.pages.ensureCurrent(run);
+Task<SCCJudgmentPdf::Download> SCCJudgmentPdf::providerPDF(Json source, SCCHolder holder) {
+  with_.pages.ensureCurrent(holder);
   auto& tabs = with_.state.tabs;
   const auto start = tabs.active();
   if (!start || !DesktopPolicy::isResearchSiteURL(start->address()) || with_.state.awaitsPDF()) {
@@ -24,30 +24,27 @@ Task<SCCJudgmentPdf::Download> SCCJudgmentPdf::providerPDF(Json source, SCCRun r
   }
   const auto before = tabs.all();
   const auto request = std::make_shared<SCCPdfRequest>(transitFolder_, start);
-  with_.state.pdf = request;
+  with_.state.awaitPDF(request);
   const auto returnToMainWindow = with_.window.returnToMainWindow();
   with_.window.offerCancelDownload([request] {
     request->fail(DesktopFailure::manual("Download cancelled. Your finding is still available."));
   });
   with_.window.say("Downloading the original PDF from SCC Online…");
 
-  auto file = co_await outcome(receive(request, std::move(source), run));
+  auto file = co_await outcome(receive(request, std::move(source), holder));
   request->fail(DesktopFailure::cancelled());
-  if (with_.state.pdf == request) {
-    with_.state.pdf = nullptr;
-    with_.window.offerCancelDownload({});
-  }
+  if (with_.state.giveUpPDF(request)) with_.window.offerCancelDownload({});
   tabs.closeWorkflowTabs(start, before);
   returnToMainWindow();
   // Whoever took the browser away meanwhile has said so there.
-  if (with_.state.runID == run.id) with_.window.say("Ready to view SCC sources.");
+  if (with_.state.isHeldBy(*holder.id)) with_.window.say("Ready to view SCC sources.");
   co_return Download{std::move(file).value(), request->truePrintPages};
 }
 
 /// The site is led to the download while this waits for it. Once there is one, nothing else counts.
-Task<TransitFile> SCCJudgmentPdf::receive(Request request, Json source, SCCRun run) {
-  const Part<> printing([this, request, source, run]() -> Task<> {
-    const auto printed = co_await outcome(print(request, source, run));
+Task<TransitFile> SCCJudgmentPdf::receive(Request request, Json source, SCCHolder holder) {
+  const Part<> printing([this, request, source, holder]() -> Task<> {
+    const auto printed = co_await outcome(print(request, source, holder));
     co_await stopIfCancelled();
     if (!printed.succeeded() && !request->hasDownload()) request->fail(printed.failure());
   });
@@ -58,33 +55,33 @@ Task<TransitFile> SCCJudgmentPdf::receive(Request request, Json source, SCCRun r
   co_return co_await request->file();
 }
 
-Task<> SCCJudgmentPdf::print(Request request, Json source, SCCRun run) {
+Task<> SCCJudgmentPdf::print(Request request, Json source, SCCHolder holder) {
   const int popupCount = with_.state.tabs.popupCount();
   with_.state.tabs.makeRoom();
-  auto reply = co_await with_.pages.send("SCC_TRIGGER_PDF", source, run);
+  auto reply = co_await with_.pages.send("SCC_TRIGGER_PDF", source, holder);
   if (optionalFlag(reply, "openingViewer") == true) {
-    co_await openViewer(request, source, run, popupCount);
+    co_await openViewer(request, source, holder, popupCount);
     with_.state.tabs.makeRoom();
-    reply = co_await with_.pages.send("SCC_TRIGGER_PDF", source, run);
+    reply = co_await with_.pages.send("SCC_TRIGGER_PDF", source, holder);
   }
   if (optionalFlag(reply, "verified") != true) {
     throw DesktopFailure::manual("SCC changed the open judgement. Please reopen this finding.");
   }
   if (optionalFlag(reply, "clicked") == true) {
-    co_await confirm(request, source, run);
+    co_await confirm(request, source, holder);
   } else {
-    handOver("Choose Save Document on SCC to finish, or cancel this download.", run);
+    handOver("Choose Save Document on SCC to finish, or cancel this download.", holder);
   }
 }
 
 /// Some judgements can only be saved from a window of their own.
-Task<> SCCJudgmentPdf::openViewer(Request request, Json source, SCCRun run, int popupCount) {
+Task<> SCCJudgmentPdf::openViewer(Request request, Json source, SCCHolder holder, int popupCount) {
   const auto isOpen = [&tabs = with_.state.tabs, popupCount] {
     return tabs.popupCount() > popupCount && isAt(tabs.active(), scc_pages::kJudgement) &&
            !tabs.active()->isLoading();
   };
-  co_await with_.pages.until(isOpen, run, kLongestOpening);
-  const auto shown = co_await with_.pages.send("SCC_READ_CITATION_RESULT", source, run);
+  co_await with_.pages.until(isOpen, holder, kLongestOpening);
+  const auto shown = co_await with_.pages.send("SCC_READ_CITATION_RESULT", source, holder);
   if (optionalFlag(shown, "found") != true || objectAt(shown, "judgment").is_null()) {
     throw DesktopFailure::manual("SCC did not show a matching full judgement. Nothing was uploaded.");
   }
@@ -92,7 +89,7 @@ Task<> SCCJudgmentPdf::openViewer(Request request, Json source, SCCRun run, int 
 }
 
 /// The site may ask which pages are wanted, and prints the whole judgement only on request.
-Task<> SCCJudgmentPdf::confirm(Request request, Json source, SCCRun run) {
+Task<> SCCJudgmentPdf::confirm(Request request, Json source, SCCHolder holder) {
   const auto isPrintView = [&tabs = with_.state.tabs] { return isAt(tabs.active(), scc_pages::kPrintView); };
   for (int looks = 0; looks < kLooksAtPrintView;) {
     co_await with_.clock.sleep(kBetweenLooks);
@@ -102,7 +99,7 @@ Task<> SCCJudgmentPdf::confirm(Request request, Json source, SCCRun run) {
     if (tab && tab->isLoading()) continue;
     ++looks;
     if (!isPrintView()) continue;
-    const auto reply = co_await with_.pages.send("SCC_CONFIRM_TRUEPRINT", source, run);
+    const auto reply = co_await with_.pages.send("SCC_CONFIRM_TRUEPRINT", source, holder);
     const auto pages = optionalInteger(reply, "pages");
     if (optionalFlag(reply, "confirmed") != true || !pages) continue;
     request->truePrintPages = static_cast<int>(*pages);
@@ -113,12 +110,12 @@ Task<> SCCJudgmentPdf::confirm(Request request, Json source, SCCRun run) {
   if (request->hasDownload()) co_return;
   handOver(isPrintView() ? "SCC is preparing the PDF. Confirm the full judgement if asked."
                          : "Finish in SCC. Open Full Screen if needed, then choose Save Document.",
-           run);
+           holder);
 }
 
-void SCCJudgmentPdf::handOver(const std::string& hint, const SCCRun& run) {
+void SCCJudgmentPdf::handOver(const std::string& hint, const SCCHolder& holder) {
   with_.window.say(hint);
-  with_.window.show(run.account, true);
+  with_.window.show(holder.account, true);
 }
 
 }  // namespace velmor

@@ -28,16 +28,16 @@ class SCCJudgmentPdf {
   /// person, the window comes to the front and the person saves the document there. Afterwards the windows
   /// that the site opened are closed. Throws `DesktopFailure` or `OfflineError` with a text for the person,
   /// after three minutes at the latest.
-  Task<Download> providerPDF(Json source, SCCRun run);
+  Task<Download> providerPDF(Json source, SCCHolder holder);
 
  private:
   using Request = std::shared_ptr<SCCPdfRequest>;
 
-  Task<TransitFile> receive(Request request, Json source, SCCRun run);
-  Task<> print(Request request, Json source, SCCRun run);
-  Task<> openViewer(Request request, Json source, SCCRun run, int popupCount);
-  Task<> confirm(Request request, Json source, SCCRun run);
-  void handOver(const std::string& hint, const SCCRun& run);
+  Task<TransitFile> receive(Request request, Json source, SCCHolder holder);
+  Task<> print(Request request, Json source, SCCHolder holder);
+  Task<> openViewer(Request request, Json source, SCCHolder holder, int popupCount);
+  Task<> confirm(Request request, Json source, SCCHolder holder);
+  void handOver(const std::string& hint, const SCCHolder& holder);
 
   SCCWorkflow with_;
   std::filesystem::path transitFolder_;

@@ -31,62 +31,64 @@ std::string outcomeOf(const Json& found) {
 }  // namespace
 
 Task<> SCCManualResearch::search(std::string query, Json options, OfflineAccount account) {
-  const SCCManualRun manual(with_.state, account);
+  const SCCManualHold manual(with_.state, account);
   with_.window.show(account, true);
-  co_await site_.signIn.ensureSignedIn(manual.run());
+  co_await site_.signIn.ensureSignedIn(manual.holder());
   options["query"] = query;
   isSorted_ = sorts(options);
-  const auto found = co_await site_.signIn.signedIn<Json>(
-      manual.run(), [&]() -> Task<Json> { co_return co_await site_.search.search(options, manual.run()); });
-  co_await save(found, std::move(query), manual.run());
+  const auto found = co_await site_.signIn.signedIn<Json>(manual.holder(), [&]() -> Task<Json> {
+    co_return co_await site_.search.search(options, manual.holder());
+  });
+  co_await save(found, std::move(query), manual.holder());
   with_.window.say(outcomeOf(found));
 }
 
 Task<> SCCManualResearch::findCitation(std::string citation, OfflineAccount account) {
-  const SCCManualRun manual(with_.state, account);
+  const SCCManualHold manual(with_.state, account);
   with_.window.show(account, true);
-  co_await site_.signIn.ensureSignedIn(manual.run());
+  co_await site_.signIn.ensureSignedIn(manual.holder());
   with_.window.say("Looking up the SCC citation…");
-  const auto found = co_await site_.signIn.signedIn<Json>(manual.run(), [&]() -> Task<Json> {
-    co_await site_.citations.find(citation, manual.run());
+  const auto found = co_await site_.signIn.signedIn<Json>(manual.holder(), [&]() -> Task<Json> {
+    co_await site_.citations.find(citation, manual.holder());
     // Without a window for it, the page itself says that there is nothing.
-    co_return co_await with_.pages.send("SCC_READ_CITATION_RESULT", Json::object(), manual.run());
+    co_return co_await with_.pages.send("SCC_READ_CITATION_RESULT", Json::object(), manual.holder());
   });
-  co_await save(found, std::move(citation), manual.run());
+  co_await save(found, std::move(citation), manual.holder());
   with_.window.say(outcomeOf(found));
 }
 
 Task<Json> SCCManualResearch::facets(OfflineAccount account) {
   if (!with_.pages.isResultsPageReady()) co_return Json::array();
-  const SCCManualRun manual(with_.state, account);
-  const auto reply = co_await outcome(with_.pages.send("SCC_READ_FACETS", Json::object(), manual.run()));
-  with_.pages.ensureCurrent(manual.run());
+  const SCCManualHold manual(with_.state, account);
+  const auto reply = co_await outcome(with_.pages.send("SCC_READ_FACETS", Json::object(), manual.holder()));
+  with_.pages.ensureCurrent(manual.holder());
   co_return reply.succeeded() ? objectsAt(reply.value(), "facets") : Json::array();
 }
 
 Task<> SCCManualResearch::saveFilteredResults(std::string query, Json options, OfflineAccount account) {
-  const SCCManualRun manual(with_.state, account);
+  const SCCManualHold manual(with_.state, account);
+  with_.pages.forgetWarnings();
   options["query"] = query;
   const auto request = SCCRequest::searchPayload(options);
   // Without filters the extraction leaves those of the last time on, and for relevance the order.
   if (request["facetPaths"].empty()) {
-    co_await with_.pages.send("SCC_APPLY_FACETS", {{"facetPaths", Json::array()}}, manual.run());
+    co_await with_.pages.send("SCC_APPLY_FACETS", {{"facetPaths", Json::array()}}, manual.holder());
   }
   if (isSorted_ && !sorts(request)) {
-    co_await with_.pages.send("SCC_APPLY_SORT", {{"sortOrder", "relevance"}}, manual.run());
+    co_await with_.pages.send("SCC_APPLY_SORT", {{"sortOrder", "relevance"}}, manual.holder());
   }
   isSorted_ = sorts(request);
-  const auto found = co_await site_.search.extractResults(request, manual.run());
-  co_await save(found, std::move(query), manual.run());
+  const auto found = co_await site_.search.extractResults(request, manual.holder());
+  co_await save(found, std::move(query), manual.holder());
   with_.window.say(hasWarnings(found)
                        ? "Filtered results saved. Some SCC options need attention; see the saved capture."
                        : "Filtered results saved for offline reading");
 }
 
-Task<> SCCManualResearch::save(Json found, std::string title, SCCRun run) {
-  with_.pages.ensureCurrent(run);
+Task<> SCCManualResearch::save(Json found, std::string title, SCCHolder holder) {
+  with_.pages.ensureCurrent(holder);
   co_await captures_.saveAutomationCapture({std::move(found), std::move(title)}, newUuid(), std::nullopt,
-                                           run.account);
+                                           holder.account);
 }
 
 }  // namespace velmor

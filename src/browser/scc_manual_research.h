@@ -9,7 +9,7 @@ namespace velmor {
 
 /// Searches that a person starts from the research browser's window. What they find is saved for reading
 /// without a network. They throw failures with a text for the person, and `NativeAuthFailure::busy` while a
-/// run has the browser.
+/// run holds the browser.
 class SCCManualResearch {
  public:
   SCCManualResearch(const SCCWorkflow& with, SCCWorkflows& site, SCCCaptureStore& captures)
@@ -25,7 +25,7 @@ class SCCManualResearch {
   Task<> saveFilteredResults(std::string query, Json options, OfflineAccount account);
 
  private:
-  Task<> save(Json found, std::string title, SCCRun run);
+  Task<> save(Json found, std::string title, SCCHolder holder);
 
   SCCWorkflow with_;
   SCCWorkflows& site_;

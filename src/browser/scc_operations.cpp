@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "browser/scc_pdf_request.h"
-#include "core/auth_failure.h"
 #include "core/desktop_failure.h"
 #include "core/identifiers.h"
 
@@ -25,27 +24,23 @@ void SCCOperations::start(AsyncFunction<void()> work) {
 void SCCOperations::cancel(bool reload) {
   operation_.cancel();
   state_.operationID.reset();
-  state_.runID.reset();
-  state_.autonomousHost = false;
+  state_.release();
   for (const auto& tab : state_.tabs.all()) {
     tab->stop();
     if (reload) tab->reload();
   }
-  if (const auto pdf = std::exchange(state_.pdf, nullptr)) {
+  if (const auto pdf = state_.pdf(); state_.giveUpPDF(pdf)) {
     pdf->fail(DesktopFailure::cancelled());
+    window_.offerCancelDownload({});
   }
   window_.say("Cancelled");
 }
 
-SCCManualRun::SCCManualRun(SCCBrowserState& state, const OfflineAccount& account)
-    : state_(state), run_{account, newUuid()} {
-  if (state_.runID) throw NativeAuthFailure::busy();
-  state_.runID = run_.id;
-  state_.workflowWarnings.clear();
+SCCManualHold::SCCManualHold(SCCBrowserState& state, const OfflineAccount& account)
+    : state_(state), holder_{account, newUuid()} {
+  state_.hold(*holder_.id, SCCBrowserState::Kind::person);
 }
 
-SCCManualRun::~SCCManualRun() {
-  if (state_.runID == run_.id) state_.runID.reset();
-}
+SCCManualHold::~SCCManualHold() { state_.release(*holder_.id); }
 
 }  // namespace velmor

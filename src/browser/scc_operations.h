@@ -16,7 +16,8 @@ class SCCOperations {
   /// Its failure becomes the status, unless it was cancelled. Does nothing while another one runs.
   void start(AsyncFunction<void()> work);
 
-  /// Ends operation, run and download; their steps fail. The tabs stop and, with `reload`, load anew.
+  /// Ends operation and download, and takes the browser from its holder; their steps fail. The tabs stop and,
+  /// with `reload`, load anew.
   void cancel(bool reload);
 
  private:
@@ -25,19 +26,19 @@ class SCCOperations {
   Held<> operation_;
 };
 
-/// Lets a person's operation drive the pages as long as this lives. Throws `NativeAuthFailure::busy` while
+/// Holds the browser for a person's operation as long as this lives. Throws `NativeAuthFailure::busy` while
 /// somebody else does.
-class SCCManualRun {
+class SCCManualHold {
  public:
-  SCCManualRun(SCCBrowserState& state, const OfflineAccount& account);
-  ~SCCManualRun();
-  SCCManualRun(const SCCManualRun&) = delete;
+  SCCManualHold(SCCBrowserState& state, const OfflineAccount& account);
+  ~SCCManualHold();
+  SCCManualHold(const SCCManualHold&) = delete;
 
-  const SCCRun& run() const { return run_; }
+  const SCCHolder& holder() const { return holder_; }
 
  private:
   SCCBrowserState& state_;
-  const SCCRun run_;
+  const SCCHolder holder_;
 };
 
 }  // namespace velmor

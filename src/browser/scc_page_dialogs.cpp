@@ -57,7 +57,7 @@ GtkWindow* SCCPageDialogs::window() const {
 }
 
 bool SCCPageDialogs::mayWait() const {
-  return !state_.runID && window() && gtk_widget_get_visible(GTK_WIDGET(window()));
+  return !state_.isHeld() && window() && gtk_widget_get_visible(GTK_WIDGET(window()));
 }
 
 Task<> SCCPageDialogs::answer(Dialog dialog) {

@@ -24,26 +24,26 @@ void collect(const Json& reply, std::vector<std::string>& warnings) {
 
 }  // namespace
 
-void SCCPages::ensureCurrent(const SCCRun& run) const {
-  accounts_.ensureCurrent(run.account);
-  if (run.id && run.id != state_.runID) throw DesktopFailure::cancelled();
+void SCCPages::ensureCurrent(const SCCHolder& holder) const {
+  accounts_.ensureCurrent(holder.account);
+  if (holder.id && !state_.isHeldBy(*holder.id)) throw DesktopFailure::cancelled();
 }
 
-Task<> SCCPages::until(std::function<bool()> holds, SCCRun run, Clock::Duration limit) {
+Task<> SCCPages::until(std::function<bool()> holds, SCCHolder holder, Clock::Duration limit) {
   const auto deadline = clock_.now() + limit;
   while (true) {
-    ensureCurrent(run);
+    ensureCurrent(holder);
     if (holds()) co_return;
     if (clock_.now() >= deadline) throw DesktopFailure::timeout();
     co_await clock_.sleep(kBetweenLooks);
   }
 }
 
-Task<Json> SCCPages::send(std::string command, Json payload, SCCRun run) {
-  ensureCurrent(run);
+Task<Json> SCCPages::send(std::string command, Json payload, SCCHolder holder) {
+  ensureCurrent(holder);
   const auto tab = state_.tabs.active();
-  if (run.id && tab && tab->isLoading()) {
-    co_await until([&] { return tab == state_.tabs.active() && !tab->isLoading(); }, run);
+  if (holder.id && tab && tab->isLoading()) {
+    co_await until([&] { return tab == state_.tabs.active() && !tab->isLoading(); }, holder);
   }
   const auto address = tab ? tab->address() : std::nullopt;
   if (!DesktopPolicy::isResearchSiteURL(address) || tab->isLoading()) {
@@ -57,24 +57,24 @@ Task<Json> SCCPages::send(std::string command, Json payload, SCCRun run) {
     reply = co_await tab->call(std::move(payload));
     ensureReplyPage(sent);
   } catch (const DesktopFailure& failure) {
-    ensureCurrent(run);
+    ensureCurrent(holder);
     // Nobody has cancelled the run: the site moved on by itself, as where it signs somebody out.
-    const bool hasMoved = failure.kind() == DesktopFailure::Kind::cancelled && state_.autonomousHost;
+    const bool hasMoved = failure.kind() == DesktopFailure::Kind::cancelled && state_.isHeldByRun();
     if (hasMoved) throw DesktopFailure::timeout();
     throw;
   }
-  ensureCurrent(run);
+  ensureCurrent(holder);
   if (!reply.is_object()) throw DesktopFailure::unsupported();
-  collect(reply, state_.workflowWarnings);
+  collect(reply, warnings_);
   co_return reply;
 }
 
-Task<> SCCPages::navigate(std::string path, SCCRun run) {
-  ensureCurrent(run);
+Task<> SCCPages::navigate(std::string path, SCCHolder holder) {
+  ensureCurrent(holder);
   const auto tab = state_.tabs.active();
   if (!tab) throw DesktopFailure::unsupported();
   tab->load(scc_pages::addressOf(path));
-  co_await until([&] { return isAt(tab, path) && !tab->isLoading(); }, run);
+  co_await until([&] { return isAt(tab, path) && !tab->isLoading(); }, holder);
 }
 
 bool SCCPages::isResultsPageReady() const {

@@ -18,21 +18,21 @@ Task<> SCCPdfSaving::save(std::string citation, OfflineAccount account) {
   if (!isAt(tab, scc_pages::kJudgement) && !isAt(tab, scc_pages::kPrintView)) {
     throw DesktopFailure::manual("Open a citation document before saving its PDF.");
   }
-  const SCCManualRun manual(with_.state, account);
+  const SCCManualHold manual(with_.state, account);
   with_.window.say("Select the SCC PDF page range and click Save. The completed PDF will be saved securely.");
-  const auto file = co_await fetch(tab, manual.run());
+  const auto file = co_await fetch(tab, manual.holder());
   const auto title = trimmed(citation);
-  co_await with_.captures.savePDF(file.path(), title.empty() ? "SCC PDF" : title + " · PDF", account);
+  co_await captures_.savePDF(file.path(), title.empty() ? "SCC PDF" : title + " · PDF", account);
   with_.window.say("PDF saved for offline reading");
 }
 
-Task<TransitFile> SCCPdfSaving::fetch(SCCTabs::Tab tab, SCCRun run) {
-  const auto pdf = std::make_shared<SCCPdfRequest>(with_.transitFolder, tab);
-  with_.state.pdf = pdf;
+Task<TransitFile> SCCPdfSaving::fetch(SCCTabs::Tab tab, SCCHolder holder) {
+  const auto pdf = std::make_shared<SCCPdfRequest>(transitFolder_, tab);
+  with_.state.awaitPDF(pdf);
   // In the print view the person has only to press "Save".
   std::optional<Part<>> triggering;
   if (isAt(tab, scc_pages::kJudgement)) {
-    triggering.emplace([this, pdf, run]() -> Task<> { co_await trigger(pdf, run); });
+    triggering.emplace([this, pdf, holder]() -> Task<> { co_await trigger(pdf, holder); });
   }
   const Part<> limit([&clock = with_.clock, pdf]() -> Task<> {
     co_await clock.sleep(kLongestWait);
@@ -40,12 +40,12 @@ Task<TransitFile> SCCPdfSaving::fetch(SCCTabs::Tab tab, SCCRun run) {
   });
   const auto file = co_await outcome(pdf->file());
   co_await stopIfCancelled();
-  if (with_.state.pdf == pdf) with_.state.pdf = nullptr;
+  with_.state.giveUpPDF(pdf);
   co_return file.value();
 }
 
-Task<> SCCPdfSaving::trigger(std::shared_ptr<SCCPdfRequest> pdf, SCCRun run) {
-  const auto reply = co_await outcome(with_.pages.send("SCC_TRIGGER_PDF", Json::object(), run));
+Task<> SCCPdfSaving::trigger(std::shared_ptr<SCCPdfRequest> pdf, SCCHolder holder) {
+  const auto reply = co_await outcome(with_.pages.send("SCC_TRIGGER_PDF", Json::object(), holder));
   co_await stopIfCancelled();
   if (pdf->hasDownload()) co_return;
   if (!reply.succeeded()) {

@@ -20,8 +20,8 @@ class SCCLoginNeeded : public DesktopFailure {
   }
 };
 
-/// The research browser as the research runs use it, so that a test can play it. Every step with a run fails
-/// as `SCCPages` does once the run isn't the bound one any more.
+/// The research browser as the research runs use it, so that a test can play it. Every step of a holder fails
+/// as `SCCPages` does once the browser isn't theirs any more.
 class SCCRunBrowser {
  public:
   /// Gets what the page script tells of its progress; its failure ends the watching, not the work.
@@ -29,18 +29,18 @@ class SCCRunBrowser {
 
   virtual ~SCCRunBrowser() = default;
 
-  /// Binds the run and signs in on the site. Throws `NativeAuthFailure::busy` while somebody else has the
-  /// browser, `HttpFailure` while the site has only error pages, and `DesktopFailure::manual` when it wants
-  /// the person: `SCCLoginNeeded` if for a login alone. After a failure nothing is bound.
-  virtual Task<> prepareRun(SCCRun run) = 0;
-  /// Does nothing for a run that isn't bound.
+  /// Gives the browser to a run and signs in on the site. Throws `NativeAuthFailure::busy` while somebody
+  /// else has the browser, `HttpFailure` while the site has only error pages, and `DesktopFailure::manual`
+  /// when it wants the person: `SCCLoginNeeded` if for a login alone. After a failure nobody holds it.
+  virtual Task<> prepareRun(SCCHolder holder) = 0;
+  /// Does nothing for anybody but the holder.
   virtual void releaseRun(const std::string& id) = 0;
 
   /// Leads to the results of a search and returns the site's word on them, of which runs read `noResults`.
-  virtual Task<Json> searchOverview(Json request, SCCRun run) = 0;
-  virtual Task<Json> readFacets(SCCRun run) = 0;
+  virtual Task<Json> searchOverview(Json request, SCCHolder holder) = 0;
+  virtual Task<Json> readFacets(SCCHolder holder) = 0;
   /// Filters, sorts and reads the results that are shown.
-  virtual Task<Json> extractResults(Json options, SCCRun run, Progress progress) = 0;
+  virtual Task<Json> extractResults(Json options, SCCHolder holder, Progress progress) = 0;
 
   /// Finds a source of saved findings again and shows it; with `verify` its judgement is fetched as well.
   virtual Task<std::optional<SCCJudgment>> openStoredSource(Json source, std::vector<Json> queries,
@@ -51,8 +51,8 @@ class SCCRunBrowser {
   /// research. Throws `OfflineError::accountChanged`, and `NativeAuthFailure::busy` while the site is being
   /// disconnected.
   virtual void show(const OfflineAccount& account, bool activate) = 0;
-  /// `run` is the summary of the run to show, or null.
-  virtual void updateRunStatus(const Json& run, int queued, const OfflineAccount& account) = 0;
+  /// `summary` is that of the run to show, or null.
+  virtual void updateRunStatus(const Json& summary, int queued, const OfflineAccount& account) = 0;
 
   /// Ends whatever holds the browser; its steps fail.
   virtual void cancel(bool reload) = 0;

@@ -43,19 +43,19 @@ std::string ofAll(std::int64_t part, std::int64_t all) {
 
 }  // namespace
 
-SCCRunStatus sccRunStatus(const Json& run, int queued) {
+SCCRunStatus sccRunStatus(const Json& summary, int queued) {
   SCCRunStatus shown;
   if (queued > 0) shown.queue = std::to_string(queued) + " queued · Computer Use";
-  if (!run.is_object()) return shown;
+  if (!summary.is_object()) return shown;
 
-  const Json& progress = objectAt(run, "progress");
+  const Json& progress = objectAt(summary, "progress");
   const auto stage = optionalText(progress, "stage").value_or("queued");
   const auto completed = optionalInteger(progress, "completedQueries").value_or(0);
   const auto total = optionalInteger(progress, "totalQueries").value_or(0);
-  shown.title = firstCharacters(optionalText(run, "query").value_or(kResearch), kLongestTitle);
-  const auto problem = optionalText(objectAt(run, "error"), "message");
+  shown.title = firstCharacters(optionalText(summary, "query").value_or(kResearch), kLongestTitle);
+  const auto problem = optionalText(objectAt(summary, "error"), "message");
   shown.detail = problem == kSCCSignIn ? "Sign in to SCC Online"
-                                       : labelOf(stage, optionalText(run, "status").value_or(""));
+                                       : labelOf(stage, optionalText(summary, "status").value_or(""));
   if (total > 0) {
     shown.detail += stage == "saved" ? " · " + ofAll(completed, total) + " searches complete"
                                      : " · Search " + ofAll(std::min(completed + 1, total), total);
@@ -65,7 +65,7 @@ SCCRunStatus sccRunStatus(const Json& run, int queued) {
   const auto sources = optionalInteger(progress, "totalSources");
   if (stage == "reading" && source > 0 && sources) shown.detail += " · Source " + ofAll(source, *sources);
 
-  const auto runID = optionalText(run, "id");
+  const auto runID = optionalText(summary, "id");
   const auto queryID = optionalText(progress, "queryId");
   if (optionalFlag(progress, "canSkipSearch").value_or(false) && runID && queryID) {
     shown.skip = {*runID, *queryID};

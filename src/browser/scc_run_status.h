@@ -29,7 +29,7 @@ struct SCCRunStatus {
   std::string remark;
 };
 
-/// `run` is the summary of the run to show, or null; `queued` tells how many wait.
-SCCRunStatus sccRunStatus(const Json& run, int queued);
+/// `summary` is that of the run to show, or null; `queued` tells how many wait.
+SCCRunStatus sccRunStatus(const Json& summary, int queued);
 
 }  // namespace velmor

@@ -28,67 +28,68 @@ void requireHonoured(const Json& options, const Json& reply) {
 
 }  // namespace
 
-Task<Json> SCCSearch::search(Json request, SCCRun run) {
+Task<Json> SCCSearch::search(Json request, SCCHolder holder) {
   const auto payload = SCCRequest::searchPayload(request);
-  co_await showResults(payload, run);
-  co_return co_await extractResults(payload, run);
+  co_await showResults(payload, holder);
+  co_return co_await extractResults(payload, holder);
 }
 
-Task<Json> SCCSearch::searchOverview(Json request, SCCRun run) {
-  co_await showResults(SCCRequest::searchPayload(request), run);
-  co_return co_await with_.pages.send("SCC_READ_SEARCH_OVERVIEW", Json::object(), run);
+Task<Json> SCCSearch::searchOverview(Json request, SCCHolder holder) {
+  co_await showResults(SCCRequest::searchPayload(request), holder);
+  co_return co_await with_.pages.send("SCC_READ_SEARCH_OVERVIEW", Json::object(), holder);
 }
 
-Task<> SCCSearch::showResults(Json request, SCCRun run) {
-  with_.state.workflowWarnings.clear();
+Task<> SCCSearch::showResults(Json request, SCCHolder holder) {
+  with_.pages.forgetWarnings();
   with_.window.say("Searching SCC…");
-  co_await with_.pages.navigate(scc_pages::kSearch, run);
-  requireHonoured(request, co_await with_.pages.send("SCC_RUN_KEYWORD_SEARCH", {{"request", request}}, run));
-  co_await with_.pages.until([this] { return with_.pages.isResultsPageReady(); }, run);
-  co_await with_.pages.send("SCC_WAIT_FOR_FACET_TREE", Json::object(), run);
+  co_await with_.pages.navigate(scc_pages::kSearch, holder);
+  requireHonoured(request,
+                  co_await with_.pages.send("SCC_RUN_KEYWORD_SEARCH", {{"request", request}}, holder));
+  co_await with_.pages.until([this] { return with_.pages.isResultsPageReady(); }, holder);
+  co_await with_.pages.send("SCC_WAIT_FOR_FACET_TREE", Json::object(), holder);
   const auto& terms = textsAt(request, "searchWithin");
-  if (!terms.empty()) co_await with_.pages.send("SCC_SEARCH_WITHIN_RESULTS", {{"terms", terms}}, run);
+  if (!terms.empty()) co_await with_.pages.send("SCC_SEARCH_WITHIN_RESULTS", {{"terms", terms}}, holder);
 }
 
-Task<Json> SCCSearch::readFacets(SCCRun run) {
-  co_return co_await with_.pages.send("SCC_READ_FACETS", Json::object(), run);
+Task<Json> SCCSearch::readFacets(SCCHolder holder) {
+  co_return co_await with_.pages.send("SCC_READ_FACETS", Json::object(), holder);
 }
 
-Task<Json> SCCSearch::extractResults(Json options, SCCRun run, SCCRunBrowser::Progress progress) {
-  co_await narrowResults(options, run);
+Task<Json> SCCSearch::extractResults(Json options, SCCHolder holder, SCCRunBrowser::Progress progress) {
+  co_await narrowResults(options, holder);
   std::optional<Part<>> watching;
   if (progress) {
     co_await progress({{"stage", "reading"}, {"totalSources", 0}});
-    watching.emplace([this, run, progress]() -> Task<> { co_await watchProgress(run, progress); });
+    watching.emplace([this, holder, progress]() -> Task<> { co_await watchProgress(holder, progress); });
   }
-  auto record = co_await with_.pages.send("SCC_EXTRACT_RESULTS", options, run);
+  auto record = co_await with_.pages.send("SCC_EXTRACT_RESULTS", options, holder);
 
-  const auto& remarks = with_.state.workflowWarnings;
+  const auto& remarks = with_.pages.warnings();
   record["source"] = "scc";
   record["capturedAt"] = isoText(with_.clock.date());
   record["warnings"] = std::set<std::string>(remarks.begin(), remarks.end());
   co_return record;
 }
 
-Task<> SCCSearch::narrowResults(Json options, SCCRun run) {
+Task<> SCCSearch::narrowResults(Json options, SCCHolder holder) {
   const auto paths = options.find("facetPaths");
   if (paths != options.end() && paths->is_array() && !paths->empty()) {
-    requireHonoured(options, co_await with_.pages.send("SCC_APPLY_FACETS", {{"facetPaths", *paths}}, run));
+    requireHonoured(options, co_await with_.pages.send("SCC_APPLY_FACETS", {{"facetPaths", *paths}}, holder));
   }
   // The site remembers the order of an earlier search, which only a run must not inherit.
   const auto order = optionalText(options, "sortOrder");
   if (order && (order != "relevance" || isAutonomous(options))) {
-    requireHonoured(options, co_await with_.pages.send("SCC_APPLY_SORT", {{"sortOrder", *order}}, run));
+    requireHonoured(options, co_await with_.pages.send("SCC_APPLY_SORT", {{"sortOrder", *order}}, holder));
   }
   const auto most = options.value("maxResults", Json(kUsualResults));
-  co_await with_.pages.send("SCC_LOAD_MORE_RESULTS", {{"maxResults", most}}, run);
+  co_await with_.pages.send("SCC_LOAD_MORE_RESULTS", {{"maxResults", most}}, holder);
 }
 
 /// The page script tells it while it reads the results.
-Task<> SCCSearch::watchProgress(SCCRun run, SCCRunBrowser::Progress progress) {
+Task<> SCCSearch::watchProgress(SCCHolder holder, SCCRunBrowser::Progress progress) {
   while (true) {
     co_await with_.clock.sleep(kBetweenLooks);
-    co_await progress(co_await with_.pages.send("SCC_READ_EXECUTION_PROGRESS", Json::object(), run));
+    co_await progress(co_await with_.pages.send("SCC_READ_EXECUTION_PROGRESS", Json::object(), holder));
   }
 }
 

@@ -5,7 +5,7 @@
 
 namespace velmor {
 
-/// The keyword search of the research site, for a run that is bound. Requests and options are those of
+/// The keyword search of the research site, for whoever holds the browser. Requests and options are those of
 /// `SCCRequest::searchPayload`. With `autonomous` true in them nothing may be amiss: a remark of the page
 /// script on the search, a filter or the order ends as `SCCExecutionFailure::parserChanged`.
 class SCCSearch {
@@ -14,19 +14,19 @@ class SCCSearch {
 
   /// What was found, for keeping: what the page script read, with `source`, `capturedAt` and all `warnings`
   /// since the search began. Throws `DesktopFailure::invalidInput` when there is nothing to search for.
-  Task<Json> search(Json request, SCCRun run);
+  Task<Json> search(Json request, SCCHolder holder);
   /// Only leads to the results; see `SCCRunBrowser`.
-  Task<Json> searchOverview(Json request, SCCRun run);
+  Task<Json> searchOverview(Json request, SCCHolder holder);
 
   /// See `SCCRunBrowser`.
-  Task<Json> readFacets(SCCRun run);
+  Task<Json> readFacets(SCCHolder holder);
   /// Filters, sorts and reads the results that are shown, and returns them as `search` does.
-  Task<Json> extractResults(Json options, SCCRun run, SCCRunBrowser::Progress progress = {});
+  Task<Json> extractResults(Json options, SCCHolder holder, SCCRunBrowser::Progress progress = {});
 
  private:
-  Task<> showResults(Json request, SCCRun run);
-  Task<> narrowResults(Json options, SCCRun run);
-  Task<> watchProgress(SCCRun run, SCCRunBrowser::Progress progress);
+  Task<> showResults(Json request, SCCHolder holder);
+  Task<> narrowResults(Json options, SCCHolder holder);
+  Task<> watchProgress(SCCHolder holder, SCCRunBrowser::Progress progress);
 
   SCCWorkflow with_;
 };

@@ -26,38 +26,31 @@ bool needsPerson(SCCSessionState state) {
 
 }  // namespace
 
-Task<> SCCSignIn::prepareRun(SCCRun run) {
+Task<> SCCSignIn::prepareRun(SCCHolder holder) {
   if (with_.state.isBusy()) throw NativeAuthFailure::busy();
-  with_.window.show(run.account, false);
-  with_.state.autonomousHost = true;
-  with_.state.runID = run.id;
-  with_.state.workflowWarnings.clear();
+  with_.window.show(holder.account, false);
+  with_.state.hold(*holder.id, SCCBrowserState::Kind::run);
   try {
-    co_await ensureSignedIn(run);
+    co_await ensureSignedIn(holder);
   } catch (...) {
-    releaseRun(*run.id);
+    releaseRun(*holder.id);
     throw;
   }
 }
 
-void SCCSignIn::releaseRun(const std::string& id) {
-  if (with_.state.runID == id) with_.state.runID.reset();
-  if (!with_.state.runID) with_.state.autonomousHost = false;
-}
-
-Task<> SCCSignIn::ensureSignedIn(SCCRun run) {
+Task<> SCCSignIn::ensureSignedIn(SCCHolder holder) {
   with_.window.say("Checking SCC sign-in…");
-  const auto state = co_await stateOfSite(run);
+  const auto state = co_await stateOfSite(holder);
   if (state == SCCSessionState::authenticated) co_return;
 
-  const auto login = co_await savedLogin(run);
+  const auto login = co_await savedLogin(holder);
   if (!needsPerson(state)) {
     with_.window.say("Signing in to SCC…");
     const Json credentials{{"username", login.username}, {"password", login.password}};
-    co_await with_.pages.send("SCC_LOGIN", {{"credentials", credentials}}, run);
+    co_await with_.pages.send("SCC_LOGIN", {{"credentials", credentials}}, holder);
   }
   try {
-    co_await within(with_.clock, kLongestSignIn, settle(run, login.closePreviousSession));
+    co_await within(with_.clock, kLongestSignIn, settle(holder, login.closePreviousSession));
   } catch (const TimedOut&) {
     ensureNoErrorPage();
     throw DesktopFailure::timeout();
@@ -66,33 +59,33 @@ Task<> SCCSignIn::ensureSignedIn(SCCRun run) {
 
 /// The first page may have failed to come, and an error page says nothing of the session: both would stay,
 /// because nobody else loads another one.
-Task<SCCSessionState> SCCSignIn::stateOfSite(SCCRun run) {
+Task<SCCSessionState> SCCSignIn::stateOfSite(SCCHolder holder) {
   const auto blank = with_.state.tabs.active();
   if (blank && !blank->isLoading() && !DesktopPolicy::isResearchSiteURL(blank->address())) {
     blank->load(scc_pages::addressOf("/"));
   }
-  co_await awaitPage(run);
-  auto state = co_await stateOfPage(run);
+  co_await awaitPage(holder);
+  auto state = co_await stateOfPage(holder);
   if (state != SCCSessionState::unknown) co_return state;
 
   with_.state.tabs.active()->load(scc_pages::addressOf("/"));
-  co_await awaitPage(run);
+  co_await awaitPage(holder);
   const auto end = with_.clock.now() + kLongestPuzzle;
   while (state == SCCSessionState::unknown && with_.clock.now() < end) {
     co_await with_.clock.sleep(kBetweenLooks);
-    state = co_await stateOfPage(run);
+    state = co_await stateOfPage(holder);
   }
   if (state == SCCSessionState::unknown) ensureNoErrorPage();
   co_return state;
 }
 
-Task<> SCCSignIn::awaitPage(SCCRun run) {
+Task<> SCCSignIn::awaitPage(SCCHolder holder) {
   const auto cameToRest = [this] {
     const auto tab = with_.state.tabs.active();
     return tab && !tab->isLoading();
   };
   try {
-    co_await with_.pages.until(cameToRest, run);
+    co_await with_.pages.until(cameToRest, holder);
   } catch (const DesktopFailure& failure) {
     if (failure.kind() != DesktopFailure::Kind::timeout) throw;
     // A page that keeps silent would hold up the next attempt as well.
@@ -110,41 +103,41 @@ void SCCSignIn::ensureNoErrorPage() const {
   if (tab && tab->isErrorPage()) throw HttpFailure(HttpFailure::Kind::connection);
 }
 
-Task<SCCSessionState> SCCSignIn::stateOfPage(SCCRun run) {
+Task<SCCSessionState> SCCSignIn::stateOfPage(SCCHolder holder) {
   const auto tab = with_.state.tabs.active();
   if (!tab || tab->isLoading()) co_return SCCSessionState::unknown;
-  const auto reply = co_await outcome(with_.pages.send("SCC_GET_AUTH_STATE", Json::object(), run));
+  const auto reply = co_await outcome(with_.pages.send("SCC_GET_AUTH_STATE", Json::object(), holder));
   co_await stopIfCancelled();
-  with_.pages.ensureCurrent(run);
+  with_.pages.ensureCurrent(holder);
   co_return reply.succeeded() ? sessionState(reply.value()) : SCCSessionState::unknown;
 }
 
-Task<bool> SCCSignIn::hasLostSession(SCCRun run) {
+Task<bool> SCCSignIn::hasLostSession(SCCHolder holder) {
   co_await stopIfCancelled();
-  const auto reply = co_await outcome(with_.pages.send("SCC_GET_AUTH_STATE", Json::object(), run));
+  const auto reply = co_await outcome(with_.pages.send("SCC_GET_AUTH_STATE", Json::object(), holder));
   co_await stopIfCancelled();
   if (!reply.succeeded()) co_return false;
   const auto state = sessionState(reply.value());
   co_return state != SCCSessionState::authenticated&& state != SCCSessionState::unknown;
 }
 
-Task<SCCCredentials> SCCSignIn::savedLogin(SCCRun run) {
-  auto login = co_await outcome(logins_.load(run.account));
+Task<SCCCredentials> SCCSignIn::savedLogin(SCCHolder holder) {
+  auto login = co_await outcome(logins_.load(holder.account));
   co_await stopIfCancelled();
-  with_.pages.ensureCurrent(run);
+  with_.pages.ensureCurrent(holder);
   if (!login.succeeded() || !login.value()) throw SCCLoginNeeded();
   co_return *std::move(login).value();
 }
 
 /// Each look reads the page anew: what it showed before the latest step says nothing about that step.
-Task<> SCCSignIn::settle(SCCRun run, bool mayClosePreviousSession) {
+Task<> SCCSignIn::settle(SCCHolder holder, bool mayClosePreviousSession) {
   while (true) {
-    with_.pages.ensureCurrent(run);
-    const auto state = co_await stateOfPage(run);
+    with_.pages.ensureCurrent(holder);
+    const auto state = co_await stateOfPage(holder);
     if (state == SCCSessionState::authenticated) co_return;
     if (state == SCCSessionState::invalidLogin) throw SCCLoginNeeded();
     if (state == SCCSessionState::sessionConflict && mayClosePreviousSession) {
-      co_await with_.pages.send("SCC_CLOSE_PREVIOUS_SESSION", Json::object(), run);
+      co_await with_.pages.send("SCC_CLOSE_PREVIOUS_SESSION", Json::object(), holder);
     } else if (needsPerson(state)) {
       throw DesktopFailure::manual(
           "Complete SCC verification or resolve the active session in this browser, then retry.");

@@ -9,38 +9,38 @@
 
 namespace velmor {
 
-/// Gives the research browser to one run at a time, signed in on the site.
+/// Gives the research browser to one holder at a time, signed in on the site.
 class SCCSignIn {
  public:
   SCCSignIn(const SCCWorkflow& with, SCCCredentialStore& logins) : with_(with), logins_(logins) {}
 
   /// See `SCCRunBrowser`.
-  Task<> prepareRun(SCCRun run);
-  void releaseRun(const std::string& id);
+  Task<> prepareRun(SCCHolder holder);
+  void releaseRun(const std::string& id) { with_.state.release(id); }
 
-  /// For a run that is bound already. Uses the saved login unless somebody is signed in. Throws
+  /// For whoever holds the browser already. Uses the saved login unless somebody is signed in. Throws
   /// `DesktopFailure`: `manual` when the site wants the person, `timeout` when it doesn't settle; and
   /// `HttpFailure` while the site has only error pages.
-  Task<> ensureSignedIn(SCCRun run);
+  Task<> ensureSignedIn(SCCHolder holder);
 
   /// Does work that needs the sign-in. The site ends sessions without a word to the pages that are open: when
   /// the work fails for that reason, it is done once more after a new sign-in.
   template <class T>
-  Task<T> signedIn(SCCRun run, AsyncFunction<T()> work) {
+  Task<T> signedIn(SCCHolder holder, AsyncFunction<T()> work) {
     auto done = co_await outcome(work());
-    if (done.succeeded() || !co_await hasLostSession(run)) co_return std::move(done).value();
-    co_await ensureSignedIn(run);
+    if (done.succeeded() || !co_await hasLostSession(holder)) co_return std::move(done).value();
+    co_await ensureSignedIn(holder);
     co_return co_await work();
   }
 
  private:
-  Task<SCCSessionState> stateOfSite(SCCRun run);
-  Task<> awaitPage(SCCRun run);
+  Task<SCCSessionState> stateOfSite(SCCHolder holder);
+  Task<> awaitPage(SCCHolder holder);
   void ensureNoErrorPage() const;
-  Task<SCCSessionState> stateOfPage(SCCRun run);
-  Task<bool> hasLostSession(SCCRun run);
-  Task<SCCCredentials> savedLogin(SCCRun run);
-  Task<> settle(SCCRun run, bool mayClosePreviousSession);
+  Task<SCCSessionState> stateOfPage(SCCHolder holder);
+  Task<bool> hasLostSession(SCCHolder holder);
+  Task<SCCCredentials> savedLogin(SCCHolder holder);
+  Task<> settle(SCCHolder holder, bool mayClosePreviousSession);
 
   SCCWorkflow with_;
   SCCCredentialStore& logins_;

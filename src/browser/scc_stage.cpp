@@ -69,7 +69,7 @@ void SCCStage::tabsChanged() {
   const int popups = with_.state.tabs.popupCount();
   if (std::exchange(popups_, popups) == popups) return;
   // A site opens windows by itself, too. Who has clicked is there already.
-  if (with_.state.autonomousHost) {
+  if (with_.state.isHeldByRun()) {
     window_->showBehind();
   } else if (with_.state.isBusy()) {
     comeForward();

@@ -16,10 +16,10 @@ namespace {
 
 constexpr std::size_t kMostSearches = 8;
 
-struct EndOfRun {
+struct EndOfHold {
   SCCSignIn& signIn;
   const std::string& id;
-  ~EndOfRun() { signIn.releaseRun(id); }
+  ~EndOfHold() { signIn.releaseRun(id); }
 };
 
 /// One saved search leads nowhere without its courts; another may.
@@ -37,19 +37,19 @@ std::optional<Json> pathsFor(const Json& constraints, const Json& facets) {
 Task<std::optional<SCCJudgment>> SCCStoredSources::openStoredSource(Json source, std::vector<Json> queries,
                                                                     Json constraints, OfflineAccount account,
                                                                     bool verify) {
-  const SCCRun run{account, newUuid()};
+  const SCCHolder holder{account, newUuid()};
   try {
-    co_await by_.signIn.prepareRun(run);
+    co_await by_.signIn.prepareRun(holder);
   } catch (const Failure& failure) {
     with_.window.say(failure.text());
     attempt([&] { with_.window.show(account, true); });
     throw;
   }
-  const EndOfRun release{by_.signIn, *run.id};
+  const EndOfHold release{by_.signIn, *holder.id};
   with_.window.say(verify ? "Checking the full judgement on SCC…" : "Opening the saved SCC source…");
-  const Lookup lookup{SCCStoredSource(std::move(source)), std::move(constraints), verify, run};
+  const Lookup lookup{SCCStoredSource(std::move(source)), std::move(constraints), verify, holder};
   auto opened = co_await by_.signIn.signedIn<Opened>(
-      run, [&]() -> Task<Opened> { co_return co_await open(lookup, queries); });
+      holder, [&]() -> Task<Opened> { co_return co_await open(lookup, queries); });
   co_return std::move(opened.judgment);
 }
 
@@ -75,9 +75,9 @@ Task<SCCStoredSources::Found> SCCStoredSources::openFromResults(const Lookup& lo
   if (!isAt(with_.state.tabs.active(), scc_pages::kResults)) co_return std::nullopt;
   for (const auto& id : lookup.source.documentIDs()) {
     const auto payload = lookup.source.expectedSourcePayload(id, true);
-    const auto reply = co_await outcome(with_.pages.send("SCC_OPEN_STORED_SOURCE", payload, lookup.run));
+    const auto reply = co_await outcome(with_.pages.send("SCC_OPEN_STORED_SOURCE", payload, lookup.holder));
     co_await stopIfCancelled();
-    with_.pages.ensureCurrent(lookup.run);
+    with_.pages.ensureCurrent(lookup.holder);
     if (!reply.succeeded() || !lookup.source.isOpen(reply.value())) continue;
     if (auto found = co_await accept(lookup, id, reply.value())) co_return found;
   }
@@ -95,10 +95,10 @@ Task<SCCStoredSources::Found> SCCStoredSources::openByCitation(const Lookup& loo
 
 /// A lookup that fails, for whatever reason, leaves the searches to be tried.
 Task<SCCStoredSources::Found> SCCStoredSources::readCitation(const Lookup& lookup) {
-  const auto& [source, constraints, verify, run] = lookup;
+  const auto& [source, constraints, verify, holder] = lookup;
   const auto reply = co_await outcome(lookUp(lookup));
   co_await stopIfCancelled();
-  with_.pages.ensureCurrent(run);
+  with_.pages.ensureCurrent(holder);
   if (!reply.succeeded() || optionalFlag(reply.value(), "found") != true ||
       optionalFlag(objectAt(reply.value(), "sourceIdentity"), "verified") != true) {
     co_return std::nullopt;
@@ -107,28 +107,28 @@ Task<SCCStoredSources::Found> SCCStoredSources::readCitation(const Lookup& looku
 }
 
 Task<Json> SCCStoredSources::lookUp(const Lookup& lookup) {
-  const auto& [source, constraints, verify, run] = lookup;
-  if (!co_await by_.citations.find(source.citation, run)) co_return Json::object();
+  const auto& [source, constraints, verify, holder] = lookup;
+  if (!co_await by_.citations.find(source.citation, holder)) co_return Json::object();
   const auto payload = source.expectedSourcePayload(source.doi, verify);
-  co_return co_await with_.pages.send("SCC_READ_CITATION_RESULT", payload, run);
+  co_return co_await with_.pages.send("SCC_READ_CITATION_RESULT", payload, holder);
 }
 
 Task<SCCStoredSources::Found> SCCStoredSources::findStoredSource(const Lookup& lookup, Json request) {
-  const auto& [source, constraints, verify, run] = lookup;
-  const auto overview = co_await by_.search.searchOverview(request, run);
+  const auto& [source, constraints, verify, holder] = lookup;
+  const auto overview = co_await by_.search.searchOverview(request, holder);
   if (optionalFlag(overview, "noResults") == true) co_return std::nullopt;
   if (!constraints.empty()) {
-    auto paths = pathsFor(constraints, co_await by_.search.readFacets(run));
+    auto paths = pathsFor(constraints, co_await by_.search.readFacets(holder));
     if (!paths) co_return std::nullopt;
     request["facetPaths"] = *std::move(paths);
   }
   request.update({{"maxResults", 40}, {"topDocuments", 0}, {"paragraphMode", "none"}});
-  const auto results = co_await by_.search.extractResults(request, run);
+  const auto results = co_await by_.search.extractResults(request, holder);
   for (const auto& item : objectsAt(results, "items")) {
     const auto id = optionalText(item, "doi");
     if (!id || !source.isDocument(*id)) continue;
     const auto payload = source.expectedSourcePayload(*id, verify);
-    const auto reply = co_await with_.pages.send("SCC_OPEN_STORED_SOURCE", payload, run);
+    const auto reply = co_await with_.pages.send("SCC_OPEN_STORED_SOURCE", payload, holder);
     if (!source.isOpen(reply)) continue;
     if (auto found = co_await accept(lookup, *id, reply)) co_return found;
   }
@@ -140,7 +140,7 @@ Task<SCCStoredSources::Found> SCCStoredSources::accept(const Lookup& lookup, con
                                                        const Json& reply) {
   if (!lookup.verify) {
     with_.window.say("Viewing the saved SCC source.");
-    with_.window.show(lookup.run.account, true);
+    with_.window.show(lookup.holder.account, true);
     co_return Opened{};
   }
   if (!SCCJudgment::isVerified(lookup.source.record, documentID, reply)) {
@@ -153,14 +153,14 @@ Task<SCCStoredSources::Found> SCCStoredSources::accept(const Lookup& lookup, con
 
 Task<SCCJudgment> SCCStoredSources::fetch(const Lookup& lookup, const std::string& documentID,
                                           const Json& reply) {
-  const auto& [source, constraints, verify, run] = lookup;
-  const auto download = co_await by_.pdf.providerPDF(source.expectedSourcePayload(documentID, true), run);
-  with_.pages.ensureCurrent(run);
+  const auto& [source, constraints, verify, holder] = lookup;
+  const auto download = co_await by_.pdf.providerPDF(source.expectedSourcePayload(documentID, true), holder);
+  with_.pages.ensureCurrent(holder);
   const auto pdf = co_await onWorker([file = download.file] {
     return std::make_shared<const Bytes>(readFile(file.path(), NativeArtifactPolicy::kMaximumDocumentBytes));
   });
   auto judgment = co_await checkedJudgment({source.record, documentID, reply, pdf, download.pages});
-  with_.pages.ensureCurrent(run);
+  with_.pages.ensureCurrent(holder);
   if (!judgment) {
     throw DesktopFailure::manual(
         "The SCC download could not be matched to this judgement. No file was added.");

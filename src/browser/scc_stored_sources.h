@@ -36,7 +36,7 @@ class SCCStoredSources {
     SCCStoredSource source;
     Json constraints;
     bool verify;
-    SCCRun run;
+    SCCHolder holder;
   };
   /// With a judgement if one was to be verified.
   struct Opened {

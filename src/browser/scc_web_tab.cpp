@@ -88,7 +88,7 @@ SCCTabConfiguration::SCCTabConfiguration(SCCTabHost browser, Ref<WebKitNetworkSe
             auto& state = host.state;
             const auto from = tabWith(webkit_download_get_web_view(download), state.tabs);
             const bool isAwaited =
-                state.pdf && host.mayBrowse() && state.pdf->take(download, from, state.tabs.active());
+                state.pdf() && host.mayBrowse() && state.pdf()->take(download, from, state.tabs.active());
             // The library would save any other one in the person's home folder.
             if (!isAwaited) webkit_download_cancel(download);
           })) {}

@@ -4,7 +4,10 @@
 #include <utility>
 
 #include "core/bytes.h"
+#include "core/notifications.h"
+#include "core/text.h"
 #include "platform/content_configuration.h"
+#include "research/record_fields.h"
 #include "vault/while_current.h"
 
 namespace velmor {
@@ -21,6 +24,23 @@ Json objectIn(const HttpResponse& response) {
   } catch (const Json::exception&) {
     return nullptr;
   }
+}
+
+/// Why the service refused. Callers know these codes, and others that the service may name.
+std::string codeOf(const ComputerUseAPI::Reply& reply) {
+  if (reply.status == 402) return "insufficient_credits";
+  const auto named = optionalText(reply.object, "error_code");
+  const auto code = named ? *named : optionalText(reply.object, "code").value_or("");
+  if (!code.empty()) return lowerCased(code);
+  return reply.status == 504 ? "planning_timeout" : "planning_failed";
+}
+
+/// A gateway in front of the service fails in its own words, which give neither a reason nor a run.
+bool isOfGateway(const ComputerUseAPI::Reply& reply) {
+  constexpr int kTooManyRequests = 429;
+  return (reply.status / 100 == 5 || reply.status == kTooManyRequests) &&
+         !reply.object.contains("error_code") && !reply.object.contains("code") &&
+         !reply.object.contains("run_id");
 }
 
 }  // namespace
@@ -43,6 +63,18 @@ Task<ComputerUseAPI::Reply> ComputerUseAPI::send(Request request, OfflineAccount
   if (!request.body.is_null()) sent.body = bytesOf(request.body.dump());
   const auto response = co_await with_.http.send(std::move(sent), kLargestReply);
   co_return Reply{response.status, objectIn(response)};
+}
+
+Task<Json> ComputerUseAPI::controlRequest(std::string method, std::string path, Json body,
+                                          OfflineAccount account) {
+  auto reply = co_await request({std::move(method), "scc/" + path, std::move(body)}, std::move(account));
+  const bool isUnreadable = reply.object.is_null();
+  // The plan may exist, and be paid for: whoever answered was not the service.
+  if (path == "runs" && (isUnreadable || isOfGateway(reply))) throw SCCControlFailure("planning_pending");
+  if (isUnreadable) throw SCCControlFailure("planning_failed");
+  notify(SCCServiceAnswered{});
+  if (reply.status / 100 != 2) throw SCCControlFailure(codeOf(reply), std::move(reply.object));
+  co_return std::move(reply.object);
 }
 
 }  // namespace velmor

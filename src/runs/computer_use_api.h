@@ -3,15 +3,14 @@
 #include <string>
 
 #include "core/json.h"
-#include "core/task.h"
 #include "platform/http.h"
 #include "platform/network_state.h"
-#include "vault/mobile_account_coordinator.h"
+#include "runs/scc_run_client.h"
 
 namespace velmor {
 
 /// The service's API for research. Main loop only.
-class ComputerUseAPI {
+class ComputerUseAPI final : public SCCRunClient {
  public:
   struct Collaborators {
     HttpClient& http;
@@ -37,6 +36,8 @@ class ComputerUseAPI {
   /// Any status is an answer. Throws `HttpFailure`, at once when offline; `OfflineError::accountChanged` as
   /// soon as the account ends; and what the session fails with.
   Task<Reply> request(Request request, OfflineAccount account);
+
+  Task<Json> controlRequest(std::string method, std::string path, Json body, OfflineAccount account) override;
 
  private:
   Task<Reply> send(Request request, OfflineAccount account);

@@ -17,8 +17,7 @@ RunServices::RunServices(const Collaborators& with, SCCRunClient& client)
       suspension({store, state, worker, with.browser, with.accounts, with.network, with.clock}),
       display(store, state, with.browser),
       pruning(store, with.vault),
-      runs({store, state, with.accounts, with.network, with.clock}),
-      controls({store, state, skips, ending, worker, with.browser, with.clock}),
+      commands({store, state, skips, ending, worker, with.browser, with.accounts, with.network, with.clock}),
       sources({store, state, worker, with.captures, with.browser, with.accounts}) {}
 
 Task<> RunServices::refreshBrowserStatus(OfflineAccount account) {
@@ -30,7 +29,7 @@ Task<> RunServices::resumeWaitingRuns(OfflineAccount account) {
 }
 
 Task<> RunServices::skipSearch(Json options, OfflineAccount account) {
-  co_await controls.skipSearch(std::move(options), account);
+  co_await commands.skipSearch(std::move(options), account);
 }
 
 }  // namespace velmor

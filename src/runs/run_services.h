@@ -4,12 +4,10 @@
 
 #include "browser/scc_run_queue.h"
 #include "research/scc_capture_store.h"
-#include "runs/scc_run_controls.h"
+#include "runs/scc_run_commands.h"
 #include "runs/scc_run_display.h"
 #include "runs/scc_run_pruning.h"
-#include "runs/scc_runs.h"
 #include "runs/scc_saved_sources.h"
-#include "runs/scc_service_client.h"
 
 namespace velmor {
 
@@ -45,9 +43,8 @@ struct RunServices : SCCRunQueue {
   SCCRunDisplay display;
   SCCRunPruning pruning;
 
-  // What the page asks for.
-  SCCRuns runs;
-  SCCRunControls controls;
+  // What the page can ask for.
+  SCCRunCommands commands;
   SCCSavedSources sources;
 };
 

@@ -40,7 +40,4 @@ class SCCRunClient {
                                     OfflineAccount account) = 0;
 };
 
-/// What asks the service to plan a run. The same key never costs twice.
-Json planningBody(const Json& input, const std::string& idempotencyKey);
-
 }  // namespace velmor

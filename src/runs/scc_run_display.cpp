@@ -6,10 +6,10 @@
 namespace velmor {
 namespace {
 
-bool wantsAttention(const Json& run) {
-  const auto status = optionalText(run, "status");
-  return status == "needs_connection" || status == "paused" ||
-         optionalFlag(objectAt(run, "progress"), "canSkipSearch") == true;
+bool wantsAttention(const Json& summary) {
+  const auto status = SCCRunRecord::statusIn(summary);
+  return status == SCCRunRecord::Status::needsConnection || status == SCCRunRecord::Status::paused ||
+         optionalFlag(objectAt(summary, "progress"), "canSkipSearch") == true;
 }
 
 }  // namespace
@@ -30,12 +30,12 @@ void SCCRunDisplay::updateBrowserStatus() {
   if (!store_.account()) return;
   const Json* shown = nullptr;
   int queued = 0;
-  for (const auto& [id, run] : store_.publishedRuns()) {
+  for (const auto& [id, summary] : store_.publishedRuns()) {
     if (state_.isExecuting(id)) continue;
-    if (optionalText(run, "status") == "queued") ++queued;
-    if (wantsAttention(run) &&
-        (shown == nullptr || optionalText(*shown, "updatedAt") < optionalText(run, "updatedAt"))) {
-      shown = &run;
+    if (SCCRunRecord::statusIn(summary) == SCCRunRecord::Status::queued) ++queued;
+    if (wantsAttention(summary) &&
+        (shown == nullptr || optionalText(*shown, "updatedAt") < optionalText(summary, "updatedAt"))) {
+      shown = &summary;
     }
   }
   if (state_.execution) {

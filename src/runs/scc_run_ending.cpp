@@ -1,28 +1,21 @@
 #include "runs/scc_run_ending.h"
 
 #include "core/end_of.h"
-#include "core/identifiers.h"
-#include "research/record_fields.h"
 #include "runs/scc_run_failure.h"
 
 namespace velmor {
 namespace {
 
-/// Keeps what the service says of a run for which it has no plan: that it has ended, and whether its charge
-/// has still to come back.
-void noteRefund(SCCRunRecord& record, const std::exception_ptr& failure) {
+using Status = SCCRunRecord::Status;
+
+/// What the service said when it refused.
+Json replyIn(const std::exception_ptr& failure) {
   try {
     std::rethrow_exception(failure);
   } catch (const SCCControlFailure& refused) {
-    // It sent a plan, which nobody could use, and takes the run for one that goes on.
-    if (refused.response().is_null()) return;
-    record.fields.erase("planningSent");
-    const auto serverID = optionalText(refused.response(), "run_id");
-    if (serverID && isUuid(*serverID)) record.run()["serverRunId"] = *serverID;
-    const Json& billing = objectAt(refused.response(), "billing");
-    if (optionalFlag(billing, "refunded") == false) record.fields["settlement"] = true;
+    return refused.response();
   } catch (...) {
-    return;  // Only the service itself knows of charges.
+    return nullptr;
   }
 }
 
@@ -34,21 +27,21 @@ Task<> SCCRunEnding::settleFailure(std::string id, std::exception_ptr failure, b
   if (co_await with_.skips.markQuerySkipped(id, account)) co_return;
   SCCRunRecord* record = with_.store.find(id);
   // One that is complete merely couldn't be saved yet.
-  if (record == nullptr || record->is("manualPause") || record->status() == "completed") co_return;
+  if (record == nullptr || record->isPausedByPerson() || record->status() == Status::completed) co_return;
 
   const auto reduced = SCCRunFailure::of(failure, {.status = record->status(),
                                                    .signingIn = signingIn,
                                                    .connected = with_.network.connected(),
                                                    .hasSearch = record->currentQueryID().has_value()});
-  if (reduced.endsPlanning) noteRefund(*record, failure);
-  reduced.applyTo(*record, with_.clock.date());
-  if (reduced.wantsPerson()) attempt([&] { with_.browser.show(account, true); });
+  if (reduced.endsPlanning) record->endPlanning(replyIn(failure));
+  record->stop(reduced.status, reduced.error, with_.clock.date());
+  if (reduced.status == Status::needsConnection) attempt([&] { with_.browser.show(account, true); });
   co_await conclude(id, account);
 }
 
 Task<> SCCRunEnding::conclude(std::string id, OfflineAccount account) {
   const SCCRunRecord* record = with_.store.find(id);
-  const bool hasFindings = record != nullptr && !record->runs.empty();
+  const bool hasFindings = record != nullptr && !record->results().empty();
   co_await endOf(with_.store.persist(id, account));
   if (hasFindings) {
     co_await outcome(with_.findings.publishFindings(id, SCCRunFindings::Part::some, account));

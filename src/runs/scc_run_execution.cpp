@@ -5,7 +5,6 @@
 #include "core/desktop_failure.h"
 #include "core/end_of.h"
 #include "core/identifiers.h"
-#include "research/query_plan.h"
 #include "research/record_fields.h"
 
 namespace velmor {
@@ -26,10 +25,10 @@ bool maySignInAgain(const std::exception_ptr& failure) {
 }  // namespace
 
 Task<> SCCRunExecution::execute(std::string id, OfflineAccount account) {
-  Work work{.id = id, .browser = {account, newUuid()}};
+  Work work{.id = id, .holder = {account, newUuid()}};
   with_.state.signingIn = false;
   const auto end = co_await outcome(carryOut(work));
-  with_.browser.releaseRun(*work.browser.id);
+  with_.browser.releaseRun(*work.holder.id);
   if (end.succeeded()) co_return;
   // In a cancelled task every wait would throw.
   co_await endOf(spawnLasting([this, id, account, failure = end.failure()]() -> Task<> {
@@ -38,15 +37,15 @@ Task<> SCCRunExecution::execute(std::string id, OfflineAccount account) {
 }
 
 Task<> SCCRunExecution::carryOut(Work& work) {
-  const auto& account = work.browser.account;
+  const auto& account = work.holder.account;
   co_await stopIfCancelled();
   with_.accounts.ensureCurrent(account);
-  if (!with_.store.require(work.id).fields.contains("plan")) co_await plan(work);
-  co_await beginSearching(work);
+  if (with_.store.require(work.id).plan().is_null()) co_await plan(work);
+  co_await take(work, &SCCRunRecord::beginSearching);
   if (co_await with_.skips.markQuerySkipped(work.id, account)) co_return;
 
   const SCCRunRecord& record = with_.store.require(work.id);
-  const bool hadEnded = record.runs.size() == record.queries().size();
+  const bool hadEnded = record.results().size() == record.queries().size();
   if (!hadEnded) co_await searchAll(work);
   if (!hadEnded || !co_await with_.findings.completeRun(work.id, account)) {
     co_await with_.findings.publishFindings(work.id, SCCRunFindings::Part::all, account);
@@ -55,23 +54,20 @@ Task<> SCCRunExecution::carryOut(Work& work) {
   co_await outcome(with_.messages.sendOutbox(work.id, account));
 }
 
-Task<> SCCRunExecution::show(Work& work, std::string status, std::string stage) {
+Task<> SCCRunExecution::take(Work& work, void (SCCRunRecord::*step)()) {
   co_await stopIfCancelled();
-  with_.store.require(work.id).updateRun({.status = std::move(status), .stage = std::move(stage)});
-  co_await with_.store.persist(work.id, work.browser.account);
+  (with_.store.require(work.id).*step)();
+  co_await with_.store.persist(work.id, work.holder.account);
 }
 
 Task<> SCCRunExecution::plan(Work& work) {
-  co_await show(work, "planning", "sign_in");
+  co_await take(work, &SCCRunRecord::beginPlanning);
   co_await prepareBrowser(work);
-  co_await stopIfCancelled();
-  // Saved before the request: from then on the service may know this run.
-  with_.store.require(work.id).fields["planningSent"] = true;
-  co_await show(work, "planning", "planning");
+  co_await take(work, &SCCRunRecord::askForPlan);
 
-  Json body = planningBody(with_.store.require(work.id).fields.at("input"), work.id);
+  Json body = with_.store.require(work.id).planningBody();
   const Json reply =
-      co_await with_.client.controlRequest("POST", "runs", std::move(body), work.browser.account);
+      co_await with_.client.controlRequest("POST", "runs", std::move(body), work.holder.account);
   const auto serverID = optionalText(reply, "run_id");
   if (!serverID || !isUuid(*serverID)) throw DesktopFailure::invalidInput();
   if (const auto code = optionalText(reply, "error_code")) throw SCCControlFailure(*code, reply);
@@ -79,60 +75,40 @@ Task<> SCCRunExecution::plan(Work& work) {
   if (found.is_null()) throw SCCControlFailure("planning_pending");
 
   SCCRunRecord& record = with_.store.require(work.id);
-  record.run()["serverRunId"] = *serverID;
-  if (!attempt([&] { record.fields["plan"] = SCCRunPolicy::validatedPlan(found); })) {
+  if (!attempt([&] { record.takePlan(*serverID, found); })) {
     throw SCCControlFailure("invalid_plan");
   }
-  co_await with_.store.persist(work.id, work.browser.account);
+  co_await with_.store.persist(work.id, work.holder.account);
 }
 
 Task<> SCCRunExecution::prepareBrowser(Work& work) {
   with_.state.signingIn = true;
-  co_await with_.browser.prepareRun(work.browser);
+  co_await with_.browser.prepareRun(work.holder);
   with_.state.signingIn = false;
   work.isPrepared = true;
 }
 
-Task<> SCCRunExecution::beginSearching(Work& work) {
-  co_await stopIfCancelled();
-  SCCRunRecord& record = with_.store.require(work.id);
-  SCCRunPolicy::validatedPlan(record.fields.at("plan"));
-  // An earlier version told judgements apart less well.
-  if (record.hasLegacyIdentity()) record.runs.clear();
-  if (record.runs.size() > record.queries().size()) throw DesktopFailure::invalidInput();
-  record.fields.erase("executingQueryId");
-  record.setProgress("searching", record.runs.size(), record.queries().size());
-  co_await show(work, "running", "searching");
-}
-
 Task<> SCCRunExecution::searchAll(Work& work) {
   if (!work.isPrepared) co_await prepareBrowser(work);
-  const Json plan = with_.store.require(work.id).fields.at("plan");
-  const std::size_t count = plan.at("queries").size();
   while (true) {
     co_await stopIfCancelled();
-    with_.accounts.ensureCurrent(work.browser.account);
-    SCCRunRecord& record = with_.store.require(work.id);
-    const auto query = record.currentQueryID();
-    if (!query) co_return;
-    const std::size_t position = record.runs.size();
-    record.fields["executingQueryId"] = *query;
-    record.setProgress("searching", position, count);
-    co_await with_.store.persist(work.id, work.browser.account);
-    co_await search(work, {work.id, *query, position, count, plan, work.browser});
+    with_.accounts.ensureCurrent(work.holder.account);
+    if (!with_.store.require(work.id).currentQueryID()) co_return;
+    co_await take(work, &SCCRunRecord::beginSearch);
+    co_await search(work);
   }
 }
 
 /// The site lets an account have one session, so signing in elsewhere ends the run's: then it signs in again,
 /// or waits for the person to do so.
-Task<> SCCRunExecution::search(Work& work, SCCRunSearch::Planned planned) {
-  const auto searched = co_await outcome(with_.searches.search(planned));
+Task<> SCCRunExecution::search(Work& work) {
+  const auto searched = co_await outcome(with_.searches.search(work.id, work.holder));
   if (searched.succeeded()) co_return;
   if (!maySignInAgain(searched.failure())) std::rethrow_exception(searched.failure());
   // The page that is open need not know yet that the session is over.
-  with_.browser.restartForNextSearch(work.browser.account);
+  with_.browser.restartForNextSearch(work.holder.account);
   co_await prepareBrowser(work);
-  co_await with_.searches.search(planned);
+  co_await with_.searches.search(work.id, work.holder);
 }
 
 }  // namespace velmor

@@ -33,17 +33,16 @@ class SCCRunExecution {
   struct Work {
     std::string id;
     /// Under an id of its own, because a run can be executed again while its last execution ends.
-    SCCRun browser;
+    SCCHolder holder;
     bool isPrepared = false;
   };
   Task<> carryOut(Work& work);
   Task<> plan(Work& work);
   Task<> prepareBrowser(Work& work);
-  Task<> beginSearching(Work& work);
   Task<> searchAll(Work& work);
-  Task<> search(Work& work, SCCRunSearch::Planned planned);
-  /// Writes a status, unless the run was stopped meanwhile.
-  Task<> show(Work& work, std::string status, std::string stage);
+  Task<> search(Work& work);
+  /// Lets the record take a step and saves it, unless the run was stopped meanwhile.
+  Task<> take(Work& work, void (SCCRunRecord::*step)());
 
   Collaborators with_;
 };

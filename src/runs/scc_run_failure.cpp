@@ -17,8 +17,12 @@
 namespace velmor {
 namespace {
 
+using enum SCCRunRecord::Status;
+
 struct Row {
-  std::string_view code, status, message;
+  std::string_view code;
+  SCCRunRecord::Status status;
+  std::string_view message;
   /// Holds even if the run was paused meanwhile.
   bool isFinal = false;
   bool endsPlanning = false;
@@ -30,25 +34,24 @@ constexpr std::string_view kSkippable = "SCC could not complete this search. You
 constexpr std::string_view kNoPlan = "The SCC search plan could not be prepared. Please start a new attempt.";
 
 constexpr auto kRows = std::to_array<Row>({
-    {"auth_required", "needs_connection", kVerify, true},
-    {"session_conflict", "needs_connection", kVerify, true},
-    {"network_error", "paused", kPaused},
-    {"planning_pending", "paused", kPaused},
-    {"insufficient_credits", "failed", "SCC could not start. Check your account balance and try again.",
+    {"auth_required", needsConnection, kVerify, true},
+    {"session_conflict", needsConnection, kVerify, true},
+    {"network_error", paused, kPaused},
+    {"planning_pending", paused, kPaused},
+    {"insufficient_credits", failed, "SCC could not start. Check your account balance and try again.", true},
+    {"scc_price_changed", failed, "The SCC Online settings changed. Please retry the search.", true},
+    {"ask_not_eligible", failed, "This question is no longer eligible for a parallel search.", true},
+    {"billing_unavailable", failed, "SCC could not start. Resume this run when account billing is available.",
      true},
-    {"scc_price_changed", "failed", "The SCC Online settings changed. Please retry the search.", true},
-    {"ask_not_eligible", "failed", "This question is no longer eligible for a parallel search.", true},
-    {"billing_unavailable", "failed",
-     "SCC could not start. Resume this run when account billing is available.", true},
-    {"storage_failed", "failed", "SCC content could not be saved. Check available storage and resume."},
-    {"parser_changed", "failed", kSkippable},
-    {"automation_failed", "failed", kSkippable},
-    {"planning_failed", "failed", kNoPlan, true, true},
-    {"planning_timeout", "failed", kNoPlan, true, true},
-    {"invalid_plan", "failed", kNoPlan, true, true},
+    {"storage_failed", failed, "SCC content could not be saved. Check available storage and resume."},
+    {"parser_changed", failed, kSkippable},
+    {"automation_failed", failed, kSkippable},
+    {"planning_failed", failed, kNoPlan, true, true},
+    {"planning_timeout", failed, kNoPlan, true, true},
+    {"invalid_plan", failed, kNoPlan, true, true},
 });
 /// For every other code, which the service may name.
-constexpr Row kOther{{}, "failed", "SCC could not finish. Completed searches are kept; resume to continue."};
+constexpr Row kOther{{}, failed, "SCC could not finish. Completed searches are kept; resume to continue."};
 
 const Row& rowOf(std::string_view code) {
   const auto* row = std::ranges::find(kRows, code, &Row::code);
@@ -56,7 +59,7 @@ const Row& rowOf(std::string_view code) {
 }
 
 bool isStopped(const SCCRunFailure::Situation& situation) {
-  return situation.status == "cancelled" || situation.status == "paused";
+  return situation.status == cancelled || situation.status == paused;
 }
 
 /// Of a failure in the middle of a run that nobody has stopped.
@@ -68,7 +71,7 @@ std::string codeOfStep(const std::exception_ptr& failure, bool signingIn) {
     if (refused.kind() != DesktopFailure::Kind::manual) return kRefused;
     return signingIn ? "auth_required" : "parser_changed";
   } catch (const HttpFailure& unanswered) {
-    return unanswered.kind() == HttpFailure::Kind::tooLarge ? kRefused : kNoAnswer;
+    return unanswered.isLostNetwork() ? kNoAnswer : kRefused;
   } catch (const NativeAuthFailure& refused) {
     const bool passes =
         refused.kind() == NativeAuthFailure::Kind::offline || refused.kind() == NativeAuthFailure::Kind::busy;
@@ -105,7 +108,7 @@ std::string codeOf(const std::exception_ptr& failure, const SCCRunFailure::Situa
   } catch (...) {
     isInterrupted = isStopped(situation);
   }
-  if (situation.status == "cancelled") return "cancelled";
+  if (situation.status == cancelled) return "cancelled";
   if (isInterrupted || !situation.connected) return "network_error";
   return codeOfStep(failure, situation.signingIn);
 }
@@ -118,16 +121,10 @@ SCCRunFailure SCCRunFailure::of(const std::exception_ptr& failure, const Situati
   auto message = row.message;
   if (message == kVerify && isForLogin(failure)) message = kSCCSignIn;
   if (message == kSkippable && !situation.hasSearch) message = kOther.message;
-  const bool staysStopped = situation.status == "cancelled" || (isStopped(situation) && !row.isFinal);
-  return {.code = code,
-          .message = std::string(message),
-          .status = staysStopped ? situation.status : std::string(row.status),
+  const bool staysStopped = situation.status == cancelled || (isStopped(situation) && !row.isFinal);
+  return {.error = {code, std::string(message)},
+          .status = staysStopped ? situation.status : row.status,
           .endsPlanning = row.endsPlanning};
-}
-
-void SCCRunFailure::applyTo(SCCRunRecord& record, Clock::Date now) const {
-  if (endsPlanning) record.fields["planningTerminal"] = true;
-  record.stop(status, {code, message}, wantsPerson() ? "needs_attention" : "paused", now);
 }
 
 }  // namespace velmor

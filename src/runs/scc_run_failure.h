@@ -11,8 +11,8 @@ namespace velmor {
 struct SCCRunFailure {
   /// As the run is when the failure is looked at.
   struct Situation {
-    /// "cancelled" or "paused" when somebody has stopped the run, which then explains any other failure.
-    std::string status;
+    /// Cancelled or paused when somebody has stopped the run, which then explains any other failure.
+    SCCRunRecord::Status status;
     bool signingIn = false;
     bool connected = true;
     /// Whether there is a search that the person could skip.
@@ -20,14 +20,10 @@ struct SCCRunFailure {
   };
   static SCCRunFailure of(const std::exception_ptr& failure, const Situation& situation);
 
-  std::string code, message, status;
+  SCCRunRecord::Error error;
+  SCCRunRecord::Status status;
   /// There can be no plan for this run.
   bool endsPlanning = false;
-
-  /// The site wants the person.
-  bool wantsPerson() const { return status == "needs_connection"; }
-  /// Stops the run accordingly.
-  void applyTo(SCCRunRecord& record, Clock::Date now) const;
 };
 
 }  // namespace velmor

@@ -3,7 +3,6 @@
 #include <set>
 #include <utility>
 
-#include "core/dates.h"
 #include "core/desktop_failure.h"
 #include "core/offline_error.h"
 #include "core/worker.h"
@@ -38,52 +37,44 @@ bool isComplete(const Json& findings, const std::optional<std::string>& question
 Json merged(const SCCRunRecord& record) {
   Json results = Json::array();
   std::set<std::string> warnings;
-  for (const auto& result : record.runs) {
+  for (const auto& result : record.results()) {
     results.push_back(*result);
     for (const Json& warning : textsAt(*result, "warnings")) warnings.insert(warning);
   }
   return {{"contract_version", 2},
           {"identity_version", 1},
-          {"sources", SCCRunPolicy::consolidate(results, record.fields.at("plan"))},
+          {"sources", SCCRunPolicy::consolidate(results, record.plan())},
           {"queries", record.queries().is_array() ? record.queries() : Json::array()},
           {"warnings", warnings}};
 }
 
 }  // namespace
 
-/// What findings come to.
-struct SCCRunFindings::Counts {
-  std::size_t paragraphs, sources, completedQueries, totalQueries;
-};
-
 Task<bool> SCCRunFindings::completeRun(std::string id, OfflineAccount account) {
   const auto status = current(id).status();
-  const auto question = optionalText(current(id).run(), "query");
+  const auto question = optionalText(current(id).heading(), "query");
   auto saved = co_await outcome(with_.captures.readCapture(captures::findingsOf(id), account));
   co_await stopIfCancelled();
   if (!saved.succeeded()) co_return false;
 
   const auto counts = co_await onWorker([findings = std::move(saved).value(), question] {
-    std::optional<Counts> complete;
+    std::optional<SCCRunRecord::Findings> complete;
     if (isComplete(findings, question)) {
       const auto queries = findings["queries"].size();
-      complete = Counts{paragraphsIn(findings["sources"]), findings["sources"].size(), queries, queries};
+      complete = {paragraphsIn(findings["sources"]), findings["sources"].size(), queries, queries};
     }
     return complete;
   });
   if (!counts) co_return false;
   with_.accounts.ensureCurrent(account);
-  finish(current(id), id, status == current(id).status(), *counts);
+  current(id).publish(*counts, status == current(id).status(), with_.clock.date());
   co_await with_.store.persist(id, account);
   co_return true;
 }
 
 Task<> SCCRunFindings::publishFindings(std::string id, Part part, OfflineAccount account) {
   const SCCRunRecord* found = with_.store.find(id);
-  if (found == nullptr || objectAt(found->fields, "plan").is_null() || !found->run().contains("query") ||
-      !found->run().contains("mode")) {
-    throw DesktopFailure::invalidInput();
-  }
+  if (found == nullptr || found->plan().is_null()) throw DesktopFailure::invalidInput();
   const SCCRunRecord record = *found;
   const auto status = record.status();
 
@@ -91,21 +82,16 @@ Task<> SCCRunFindings::publishFindings(std::string id, Part part, OfflineAccount
   Json findings = co_await onWorker([record] { return merged(record); });
   if (part == Part::all) co_await showStage(id, status, "saving", account);
 
-  findings["runId"] = id;
+  findings.update(current(id).heading());
   findings["partial"] = part == Part::some;
-  for (const auto* key : {"query", "mode", "findingsVersion"}) {
-    if (record.run().contains(key)) findings[key] = record.run()[key];
-  }
-  if (const Json& parent = objectAt(current(id).run(), "parent"); parent.is_object()) {
-    findings["parent"] = parent;
-  }
   const Json& sources = findings["sources"];
-  const Counts counts{paragraphsIn(sources), sources.size(), record.runs.size(), record.queries().size()};
+  const SCCRunRecord::Findings counts{paragraphsIn(sources), sources.size(), record.results().size(),
+                                      record.queries().size()};
   auto title = optionalText(findings, "query").value_or(kUntitled);
   co_await with_.captures.saveRunCapture({std::move(findings), std::move(title)}, id, account);
 
   with_.accounts.ensureCurrent(account);
-  finish(current(id), id, part == Part::all && status == current(id).status(), counts);
+  current(id).publish(counts, part == Part::all && status == current(id).status(), with_.clock.date());
   co_await with_.store.persist(id, account);
 }
 
@@ -115,34 +101,12 @@ SCCRunRecord& SCCRunFindings::current(const std::string& id) {
   return *record;
 }
 
-Task<> SCCRunFindings::showStage(std::string id, std::string status, std::string stage,
+Task<> SCCRunFindings::showStage(std::string id, SCCRunRecord::Status status, std::string stage,
                                  OfflineAccount account) {
   // A run that was stopped meanwhile shows why.
   if (current(id).status() != status) co_return;
-  current(id).updateRun({.stage = stage});
+  current(id).showStage(stage);
   co_await with_.store.persist(id, account);
-}
-
-void SCCRunFindings::finish(SCCRunRecord& record, const std::string& id, bool completes,
-                            const Counts& counts) {
-  if (completes) record.run()["status"] = "completed";
-  Json& run = record.run();
-  run["capture"] = {{"kind", captures::kKind}, {"id", id}, {"surface", captures::kFindingsSurface}};
-  run["resultCount"] = counts.paragraphs;
-  run["sourceCount"] = counts.sources;
-  // One that was resumed meanwhile reports when it ends.
-  if (record.goesOn()) return;
-
-  run["finishedAt"] = isoText(with_.clock.date());
-  run["syncStatus"] = "pending";
-  record.setProgress("saved", counts.completedQueries, counts.totalQueries);
-  record.fields.erase("controlOutbox");
-  record.fields["outbox"] = {{"contract_version", 2},
-                             {"paragraph_count", counts.paragraphs},
-                             {"source_count", counts.sources},
-                             {"completed_queries", counts.completedQueries},
-                             {"total_queries", counts.totalQueries},
-                             {"partial", record.status() != "completed"}};
 }
 
 }  // namespace velmor

@@ -33,11 +33,9 @@ class SCCRunFindings {
   Task<> publishFindings(std::string id, Part part, OfflineAccount account);
 
  private:
-  struct Counts;
   /// Throws `OfflineError::accountChanged` when the run is gone.
   SCCRunRecord& current(const std::string& id);
-  Task<> showStage(std::string id, std::string status, std::string stage, OfflineAccount account);
-  void finish(SCCRunRecord& record, const std::string& id, bool completes, const Counts& counts);
+  Task<> showStage(std::string id, SCCRunRecord::Status status, std::string stage, OfflineAccount account);
 
   Collaborators with_;
 };

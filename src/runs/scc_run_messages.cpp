@@ -5,21 +5,19 @@
 #include "core/desktop_failure.h"
 #include "core/identifiers.h"
 #include "core/outcome.h"
-#include "research/query_plan.h"
 #include "research/record_fields.h"
 
 namespace velmor {
 namespace {
 
-constexpr auto kReport = "outbox";
-constexpr auto kControl = "controlOutbox";
+using Message = SCCRunRecord::Message;
 
 std::optional<std::string> serverRunID(const SCCRunRecord* record) {
-  return record == nullptr ? std::nullopt : optionalText(record->run(), "serverRunId");
+  return record == nullptr ? std::nullopt : record->serverID();
 }
 
-Json owed(const SCCRunRecord* record, const char* message) {
-  return record == nullptr ? Json() : objectAt(record->fields, message);
+Json owed(const SCCRunRecord* record, Message message) {
+  return record == nullptr ? Json() : record->owed(message);
 }
 
 bool isRefunded(const Json& reply) { return optionalFlag(objectAt(reply, "billing"), "refunded") == true; }
@@ -29,14 +27,14 @@ bool isRefunded(const Json& reply) { return optionalFlag(objectAt(reply, "billin
 Task<> SCCRunMessages::sendOutbox(std::string id, OfflineAccount account) {
   const SCCRunRecord* record = store_.find(id);
   const auto serverID = serverRunID(record);
-  const Json report = owed(record, kReport);
+  const Json report = owed(record, Message::report);
   if (!serverID || report.is_null()) co_return;
   co_await client_.controlRequest("POST", "runs/" + *serverID + "/complete", report, account);
-  co_await settle(id, kReport, report, account);
+  co_await settle(id, Message::report, report, account);
 }
 
 Task<> SCCRunMessages::sendControl(std::string id, OfflineAccount account) {
-  const Json message = owed(store_.find(id), kControl);
+  const Json message = owed(store_.find(id), Message::control);
   const Json body = objectAt(message, "body");
   const auto action = optionalText(message, "action");
   if (body.is_null() || !action) co_return;
@@ -45,15 +43,12 @@ Task<> SCCRunMessages::sendControl(std::string id, OfflineAccount account) {
   if (!serverID) co_return;
   co_await client_.controlRequest(*action == "progress" ? "PATCH" : "POST",
                                   "runs/" + *serverID + "/" + *action, body, account);
-  co_await settle(id, kControl, message, account);
+  co_await settle(id, Message::control, message, account);
 }
 
-Task<> SCCRunMessages::settle(std::string id, const char* message, Json sent, OfflineAccount account) {
+Task<> SCCRunMessages::settle(std::string id, Message message, Json sent, OfflineAccount account) {
   SCCRunRecord* record = store_.find(id);
-  if (record == nullptr || owed(record, message) != sent) co_return;
-  record->fields.erase(message);
-  record->run()["syncStatus"] = "synced";
-  co_await store_.persist(id, account);
+  if (record != nullptr && record->settle(message, sent)) co_await store_.persist(id, account);
 }
 
 Task<bool> SCCRunMessages::findServerRun(std::string id, Json message, OfflineAccount account) {
@@ -67,16 +62,13 @@ Task<bool> SCCRunMessages::findServerRun(std::string id, Json message, OfflineAc
   }
   if (isUnknown) {
     // The question never reached the service.
-    co_await settle(id, kControl, std::move(message), account);
+    co_await settle(id, Message::control, std::move(message), account);
     co_return false;
   }
   const auto serverID = optionalText(reply, "run_id");
   // It becomes part of addresses.
   if (!serverID || !isUuid(*serverID)) throw DesktopFailure::invalidInput();
-  SCCRunRecord& record = store_.require(id);
-  record.run()["serverRunId"] = *serverID;
-  const Json& plan = objectAt(reply, "plan");
-  if (!plan.is_null()) record.fields["plan"] = SCCRunPolicy::validatedPlan(plan);
+  store_.require(id).takePlan(*serverID, objectAt(reply, "plan"));
   if (optionalText(reply, "status") != "planning") co_return true;
   co_await store_.persist(id, account);
   co_return false;
@@ -84,11 +76,9 @@ Task<bool> SCCRunMessages::findServerRun(std::string id, Json message, OfflineAc
 
 Task<> SCCRunMessages::sendSettlement(std::string id, OfflineAccount account) {
   const SCCRunRecord* record = store_.find(id);
-  if (record == nullptr || !record->fields.contains("settlement")) co_return;
-  const Json& input = objectAt(record->fields, "input");
-  if (input.is_null()) co_return;
+  if (record == nullptr || !record->awaitsRefund()) co_return;
   const auto reply =
-      co_await outcome(client_.controlRequest("POST", "runs", planningBody(input, id), account));
+      co_await outcome(client_.controlRequest("POST", "runs", record->planningBody(), account));
   try {
     if (!isRefunded(reply.value())) throw SCCControlFailure("refund_pending", reply.value());
   } catch (const SCCControlFailure& failure) {
@@ -96,7 +86,7 @@ Task<> SCCRunMessages::sendSettlement(std::string id, OfflineAccount account) {
   }
   SCCRunRecord* settled = store_.find(id);
   if (settled == nullptr) co_return;
-  settled->fields.erase("settlement");
+  settled->takeRefund();
   co_await store_.persist(id, account);
 }
 

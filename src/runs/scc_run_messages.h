@@ -28,7 +28,7 @@ class SCCRunMessages {
 
  private:
   /// Drops a message that the service has taken.
-  Task<> settle(std::string id, const char* message, Json sent, OfflineAccount account);
+  Task<> settle(std::string id, SCCRunRecord::Message message, Json sent, OfflineAccount account);
   /// Learns the service's id of a run, and returns whether the control message can be sent now.
   Task<bool> findServerRun(std::string id, Json message, OfflineAccount account);
 

@@ -31,8 +31,8 @@ SCCRunPruning::SCCRunPruning(SCCRunStore& store, Isolated<OfflineVault>& vault)
 std::vector<std::string> SCCRunPruning::oldRuns() {
   std::vector<std::pair<std::string, std::string>> finished;
   for (const auto& id : store_.ids()) {
-    const SCCRunRecord& record = std::as_const(store_.require(id));
-    if (record.hasEnded()) finished.emplace_back(optionalText(record.run(), "finishedAt").value_or(""), id);
+    const SCCRunRecord& record = store_.require(id);
+    if (record.hasEnded()) finished.emplace_back(record.finishedAt(), id);
   }
   std::ranges::sort(finished, std::greater());
   std::vector<std::string> old;

@@ -1,13 +1,10 @@
 #include "runs/scc_run_record.h"
 
 #include <algorithm>
-#include <array>
-#include <string_view>
 #include <utility>
 
 #include "core/dates.h"
 #include "core/outcome.h"
-#include "core/text.h"
 #include "core/worker.h"
 #include "research/record_fields.h"
 #include "research/research_request.h"
@@ -16,154 +13,185 @@
 namespace velmor {
 namespace {
 
-constexpr auto kGoesOn = std::to_array<std::string_view>({"queued", "planning", "running"});
-constexpr auto kRefused = std::to_array<std::string_view>(
-    {"insufficient_credits", "billing_unavailable", "scc_price_changed", "ask_not_eligible"});
+using Status = SCCRunRecord::Status;
 
-bool isOneOf(const auto& texts, std::string_view text) {
-  return std::ranges::find(texts, text) != texts.end();
-}
-
-/// What the service hears of a run that stopped.
-Json controlMessage(const SCCRunRecord& record, const std::string& code) {
-  const auto status = record.status();
-  if (status == "paused" || status == "needs_connection") {
-    return {{"action", "progress"},
-            {"body",
-             {{"contract_version", 2},
-              {"stage", status == "paused" ? "paused" : "needs_attention"},
-              {"completed_queries", record.runs.size()},
-              {"total_queries", std::max<std::size_t>(record.queries().size(), 1)}}}};
-  }
-  const bool isKnown = code == "cancelled" || code == "storage_failed";
-  return {{"action", "fail"},
-          {"body", {{"contract_version", 2}, {"code", isKnown ? code : "automation_failed"}}}};
-}
+constexpr auto kNames = namesOf(Status{});
 
 }  // namespace
 
-SCCRunRecord::Query SCCRunRecord::query(Json result) {
-  return {new Json(std::move(result)),
+Status SCCRunRecord::statusIn(const Json& summary) {
+  const auto* name = std::ranges::find(kNames, optionalText(summary, "status").value_or(""));
+  return static_cast<Status>(name - kNames.begin());
+}
+
+SCCRunRecord::Result SCCRunRecord::result(Json found) {
+  return {new Json(std::move(found)),
           [](const Json* released) { WorkerPool::shared().add([released] { delete released; }); }};
 }
 
+// Making and keeping
+
 SCCRunRecord SCCRunRecord::queued(const Json& input, const std::string& ownerId, Clock::Date now) {
   const auto date = isoText(now);
-  Json run = {{"contract_version", 2},
-              {"findingsVersion", 1},
-              {"id", input.at("submission_id")},
-              {"ownerId", ownerId},
-              {"query", input.at("query")},
-              {"mode", input.at("mode")},
-              {"status", "queued"},
-              {"revision", 0},
-              {"createdAt", date},
-              {"updatedAt", date},
-              {"progress", {{"stage", "queued"}, {"completedQueries", 0}, {"totalQueries", 0}}},
-              {"syncStatus", "synced"}};
+  SCCRunRecord record;
+  Json& run = record.run() = {{"contract_version", 2},
+                              {"findingsVersion", 1},
+                              {"id", input.at("submission_id")},
+                              {"ownerId", ownerId},
+                              {"query", input.at("query")},
+                              {"mode", input.at("mode")},
+                              {"status", "queued"},
+                              {"revision", 0},
+                              {"createdAt", date},
+                              {"updatedAt", date},
+                              {"syncStatus", "synced"}};
   if (input.contains("parent")) run["parent"] = input["parent"];
-  return {.fields = {{"run", std::move(run)}, {"input", input}}};
+  record.fields_[kInput] = input;
+  record.setProgress("queued");
+  return record;
 }
 
 std::optional<SCCRunRecord> SCCRunRecord::fromStored(Json stored, const std::string& ownerId) {
-  SCCRunRecord record{.fields = std::move(stored)};
+  SCCRunRecord record;
+  record.fields_ = std::move(stored);
   const Json& run = std::as_const(record).run();
   if (!optionalText(run, "id") || optionalText(run, "ownerId") != ownerId) return std::nullopt;
-  if (!attempt([&] { SCCRunPolicy::validatedRequest(record.fields.at("input")); })) return std::nullopt;
+  if (!attempt([&] { SCCRunPolicy::validatedRequest(record.fields_.at(kInput)); })) return std::nullopt;
 
-  if (objectsAt(record.fields, "runs").is_array()) {
-    for (Json& result : record.fields["runs"]) record.runs.push_back(query(std::move(result)));
+  if (objectsAt(record.fields_, kResults).is_array()) {
+    for (Json& found : record.fields_[kResults]) record.results_.push_back(result(std::move(found)));
   }
-  record.fields.erase("runs");
-  if (record.goesOn()) record.run()["status"] = "queued";
-  record.finalizeRejectedRun();
+  record.fields_.erase(kResults);
+  record.restart();
   return record;
 }
 
 Json SCCRunRecord::toStored() const {
-  Json stored = fields;
-  Json& all = stored["runs"] = Json::array();
-  for (const auto& result : runs) all.push_back(*result);
+  Json stored = fields_;
+  Json& all = stored[kResults] = Json::array();
+  for (const auto& found : results_) all.push_back(*found);
   return stored;
 }
 
-const Json& SCCRunRecord::run() const { return objectAt(fields, "run"); }
+void SCCRunRecord::revise(Clock::Date now) {
+  run()["revision"] = optionalInteger(run(), "revision").value_or(0) + 1;
+  run()["updatedAt"] = isoText(now);
+}
+
+// What is known
+
+const Json& SCCRunRecord::run() const { return objectAt(fields_, kRun); }
 Json& SCCRunRecord::run() {
-  Json& run = fields["run"];
+  Json& run = fields_[kRun];
   if (!run.is_object()) run = Json::object();
   return run;
 }
-std::string SCCRunRecord::status() const { return optionalText(run(), "status").value_or(""); }
-bool SCCRunRecord::is(const char* flag) const { return optionalFlag(fields, flag) == true; }
-const Json& SCCRunRecord::queries() const { return objectsAt(objectAt(fields, "plan"), "queries"); }
+bool SCCRunRecord::is(const char* flag) const { return optionalFlag(fields_, flag) == true; }
+
+std::string SCCRunRecord::id() const { return run().at("id"); }
+const Json& SCCRunRecord::input() const { return objectAt(fields_, kInput); }
+const Json& SCCRunRecord::plan() const { return objectAt(fields_, kPlan); }
+const Json& SCCRunRecord::queries() const { return objectsAt(plan(), "queries"); }
+const Json& SCCRunRecord::parent() const { return objectAt(run(), "parent"); }
+std::optional<std::string> SCCRunRecord::serverID() const { return optionalText(run(), "serverRunId"); }
+std::string SCCRunRecord::errorCode() const {
+  return optionalText(objectAt(run(), "error"), "code").value_or("");
+}
+std::string SCCRunRecord::createdAt() const { return optionalText(run(), "createdAt").value_or(""); }
+std::string SCCRunRecord::finishedAt() const { return optionalText(run(), "finishedAt").value_or(""); }
 
 std::optional<std::string> SCCRunRecord::currentQueryID() const {
-  if (runs.size() >= queries().size()) return std::nullopt;
-  return optionalText(queries()[runs.size()], "id");
+  if (results_.size() >= queries().size()) return std::nullopt;
+  return optionalText(queries()[results_.size()], "id");
+}
+
+Json SCCRunRecord::summary() const {
+  Json summary = run();
+  Json& progress = summary["progress"];
+  if (!progress.is_object()) progress = Json::object();
+  progress["canSkipSearch"] = canSkipSearch();
+  if (fields_.contains(kSkip)) progress["stage"] = "skipping";
+  progress.erase("queryId");
+  if (const auto current = currentQueryID()) progress["queryId"] = *current;
+  return summary;
+}
+
+Json SCCRunRecord::heading() const {
+  Json heading = {{"runId", id()}, {"query", run().at("query")}, {"mode", run().at("mode")}};
+  if (run().contains("findingsVersion")) heading["findingsVersion"] = run()["findingsVersion"];
+  if (!parent().is_null()) heading["parent"] = parent();
+  return heading;
+}
+
+Json SCCRunRecord::planningBody() const {
+  Json body = {
+      {"contract_version", 2},        {"knowledge_base", "scc"},    {"execution_client", "macos_desktop"},
+      {"query", input().at("query")}, {"mode", input().at("mode")}, {"idempotency_key", id()}};
+  const auto copy = [&body](const Json& from, const char* key, const char* as) {
+    if (from.contains(key)) body[as] = from[key];
+  };
+  copy(input(), "case_id", "case_id");
+  copy(input(), "workspace_id", "workspace_id");
+  const Json& parent = objectAt(input(), "parent");
+  if (optionalText(parent, "surface") == "ask_v2") {
+    copy(parent, "turnId", "ask_turn_id");
+    copy(input(), "quoted_credits", "quoted_credits");
+  }
+  return body;
+}
+
+bool SCCRunRecord::goesOn() const {
+  return status() == Status::queued || status() == Status::planning || status() == Status::running;
+}
+bool SCCRunRecord::hasEnded() const {
+  constexpr auto kEnded = SCCRunPolicy::kTerminalStatuses;
+  return std::ranges::find(kEnded, optionalText(run(), "status").value_or("")) != kEnded.end();
+}
+bool SCCRunRecord::isAutoPaused() const { return status() == Status::paused && !isPausedByPerson(); }
+bool SCCRunRecord::isPausedByPerson() const { return is(kPausedByPerson); }
+bool SCCRunRecord::isWithdrawn() const { return status() == Status::cancelled && is(kWithdrawn); }
+bool SCCRunRecord::hasFindings() const { return run().contains("capture"); }
+
+bool SCCRunRecord::isSearching(const std::string& queryID) const {
+  return status() == Status::running && optionalText(fields_, kExecuting) == queryID;
+}
+bool SCCRunRecord::hasSkipped(const std::string& queryID) const {
+  return std::ranges::any_of(results_, [&](const Result& found) {
+    return optionalText(*found, "queryId") == queryID && optionalFlag(*found, "skipped") == true;
+  });
 }
 
 bool SCCRunRecord::canSkipSearch() const {
   const auto current = currentQueryID();
-  if (fields.contains("skipRequest") || is("planningTerminal") || !current) return false;
-  if (status() == "running") return optionalText(fields, "executingQueryId") == current;
-  if (status() != "failed" && status() != "partial") return false;
-  const auto code = optionalText(objectAt(run(), "error"), "code");
-  return code == "parser_changed" || code == "automation_failed";
+  if (fields_.contains(kSkip) || is(kPlanningEnded) || !current) return false;
+  if (status() == Status::running) return isSearching(*current);
+  const auto code = errorCode();
+  return (status() == Status::failed || status() == Status::partial) &&
+         (code == "parser_changed" || code == "automation_failed");
+}
+bool SCCRunRecord::canPause(const std::string& queryID) const {
+  return status() == Status::running && canSkipSearch() && currentQueryID() == queryID &&
+         optionalText(parent(), "surface") == "ask_v2";
+}
+bool SCCRunRecord::canResume() const {
+  return !goesOn() && status() != Status::completed && status() != Status::unknown && !is(kPlanningEnded);
 }
 
-bool SCCRunRecord::isAutoPaused() const { return status() == "paused" && !is("manualPause"); }
-bool SCCRunRecord::goesOn() const { return isOneOf(kGoesOn, status()); }
-bool SCCRunRecord::hasEnded() const { return isOneOf(SCCRunPolicy::kTerminalStatuses, status()); }
-bool SCCRunRecord::owesService() const {
-  return fields.contains("outbox") || fields.contains("settlement") || fields.contains("controlOutbox");
-}
-bool SCCRunRecord::hasLegacyIdentity() const {
-  return std::ranges::any_of(
-      runs, [](const Query& result) { return optionalInteger(*result, "identity_version") != 1; });
-}
+// What the service is owed
 
-void SCCRunRecord::updateRun(const Update& update) {
-  Json& changed = run();
-  if (update.status) changed["status"] = *update.status;
-  if (update.error) {
-    changed["error"] = {{"code", update.error->code}, {"message", update.error->message}};
-  } else {
-    changed.erase("error");
-  }
-  if (!update.stage) return;
-  Json& progress = changed["progress"];
-  if (!progress.is_object()) progress = Json::object();
-  progress["stage"] = *update.stage;
-}
+const Json& SCCRunRecord::owed(Message message) const { return objectAt(fields_, keyOf(message)); }
 
-void SCCRunRecord::setProgress(const std::string& stage, std::size_t completedQueries,
-                               std::size_t totalQueries) {
-  run()["progress"] = {
-      {"stage", stage}, {"completedQueries", completedQueries}, {"totalQueries", totalQueries}};
-}
-
-void SCCRunRecord::stop(const std::string& status, const Error& error, std::optional<std::string> stage,
-                        Clock::Date now) {
-  const bool hadEnded = hasEnded();
-  updateRun({status, error, std::move(stage)});
-  if (hasEnded()) run()["finishedAt"] = isoText(now);
-  finalizeRejectedRun();
-  if (hadEnded || isOneOf(kRefused, error.code)) return;
-
-  if (!is("planningSent") && queries().empty()) {
-    fields.erase("controlOutbox");
-    return;
-  }
-  fields["controlOutbox"] = controlMessage(*this, error.code);
-  run()["syncStatus"] = "pending";
-}
-
-void SCCRunRecord::finalizeRejectedRun() {
-  const auto code = optionalText(objectAt(std::as_const(*this).run(), "error"), "code");
-  if (!code || !isOneOf(kRefused, lowerCased(*code))) return;
-  for (const auto* owed : {"planningTerminal", "settlement", "controlOutbox", "outbox"}) fields.erase(owed);
-  if (status() != "cancelled") run()["status"] = "failed";
+bool SCCRunRecord::settle(Message message, const Json& sent) {
+  if (owed(message) != sent) return false;
+  fields_.erase(keyOf(message));
   run()["syncStatus"] = "synced";
+  return true;
+}
+
+bool SCCRunRecord::awaitsRefund() const { return fields_.contains(kRefund); }
+void SCCRunRecord::takeRefund() { fields_.erase(kRefund); }
+bool SCCRunRecord::owesService() const {
+  return fields_.contains(kReport) || fields_.contains(kRefund) || fields_.contains(kControl);
 }
 
 }  // namespace velmor

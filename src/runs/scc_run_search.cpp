@@ -66,43 +66,43 @@ Json foundBy(const std::string& queryID, Json reply, std::size_t longest) {
 
 }  // namespace
 
-Task<> SCCRunSearch::search(Planned planned) {
-  const Part<> limit(
-      [this, id = planned.runID, query = planned.queryID, account = planned.browser.account]() -> Task<> {
-        co_await with_.clock.sleep(kLimit);
-        co_await outcome(with_.skips.skip(id, query, SCCRunSkips::Reason::timeout, account));
-      });
-  co_await outcome(with_.messages.reportProgress(planned.runID, "searching", planned.position, planned.count,
-                                                 planned.browser.account));
+Task<> SCCRunSearch::search(std::string runID, SCCHolder holder) {
+  const SCCRunRecord& begun = with_.store.require(runID);
+  const Planned planned{runID, begun.currentQueryID().value(), begun.results().size(), begun.plan(), holder};
+  const auto count = begun.queries().size();
+  const Part<> limit([this, runID, query = planned.queryID, account = holder.account]() -> Task<> {
+    co_await with_.clock.sleep(kLimit);
+    co_await outcome(with_.skips.skip(runID, query, SCCRunSkips::Reason::timeout, account));
+  });
+  co_await outcome(
+      with_.messages.reportProgress(runID, "searching", planned.position, count, holder.account));
   co_await stopIfCancelled();
   // A record that grows too long could never be saved again. Each search has its share, and one is left.
-  const auto share = captures::kLongestDocument / (planned.count + 1);
+  const auto share = captures::kLongestDocument / (count + 1);
   Json reply = co_await results(planned);
   Json found = co_await onWorker([&] { return foundBy(planned.queryID, std::move(reply), share); });
   co_await stopIfCancelled();
 
-  SCCRunRecord& record = with_.store.require(planned.runID);
+  SCCRunRecord& record = with_.store.require(runID);
   // The person's wish counts, even if the results have just come.
-  if (optionalText(objectAt(record.fields, "skipRequest"), "queryId") == planned.queryID) throw Cancelled();
-  record.fields.erase("executingQueryId");
-  record.runs.push_back(SCCRunRecord::query(std::move(found)));
-  record.setProgress("checking", record.runs.size(), planned.count);
-  co_await with_.store.persist(planned.runID, planned.browser.account);
+  if (record.skipWish() == planned.queryID) throw Cancelled();
+  record.endSearch(SCCRunRecord::result(std::move(found)));
+  co_await with_.store.persist(runID, holder.account);
 }
 
 Task<Json> SCCRunSearch::results(Planned planned) {
   Json request = requestFor(planned.plan, planned.position);
   try {
-    const Json overview = co_await with_.browser.searchOverview(request, planned.browser);
+    const Json overview = co_await with_.browser.searchOverview(request, planned.holder);
     if (optionalFlag(overview, "noResults") != true) {
-      const Json facets = co_await with_.browser.readFacets(planned.browser);
+      const Json facets = co_await with_.browser.readFacets(planned.holder);
       request["facetPaths"] =
           SCCRunPolicy::facetPaths(objectAt(planned.plan, "constraints"), objectsAt(facets, "facets"));
     }
     auto progress = [this, planned](Json snapshot) -> Task<> {
       co_await applySourceProgress(planned, std::move(snapshot));
     };
-    co_return co_await with_.browser.extractResults(std::move(request), planned.browser, std::move(progress));
+    co_return co_await with_.browser.extractResults(std::move(request), planned.holder, std::move(progress));
   } catch (const SCCExecutionFailure& failure) {
     if (failure.kind() != SCCExecutionFailure::Kind::noMatchingSources) throw;
   }
@@ -111,27 +111,12 @@ Task<Json> SCCRunSearch::results(Planned planned) {
 
 /// Shows how many results are read, as long as this search runs.
 Task<> SCCRunSearch::applySourceProgress(Planned planned, Json snapshot) {
-  with_.accounts.ensureCurrent(planned.browser.account);
+  with_.accounts.ensureCurrent(planned.holder.account);
   SCCRunRecord* record = with_.store.find(planned.runID);
-  const auto stage = optionalText(snapshot, "stage");
-  if (record == nullptr || !with_.state.isExecuting(planned.runID) || record->status() != "running" ||
-      optionalText(record->fields, "executingQueryId") != planned.queryID ||
-      (stage != "reading" && stage != "checking")) {
+  if (record == nullptr || !with_.state.isExecuting(planned.runID) || !record->isSearching(planned.queryID)) {
     co_return;
   }
-  const auto count = [&](const char* key, std::int64_t most) {
-    return std::clamp<std::int64_t>(optionalInteger(snapshot, key).value_or(0), 0, most);
-  };
-  constexpr int kMostSources = 5;
-  const auto total = count("totalSources", kMostSources);
-  const Json before = objectAt(record->run(), "progress");
-  record->setProgress(*stage, planned.position, planned.count);
-  record->run()["progress"].update({{"totalSources", total},
-                                    {"currentSource", count("currentSource", total)},
-                                    {"completedSources", count("completedSources", total)}});
-  if (record->run()["progress"] != before) {
-    co_await with_.store.persist(planned.runID, planned.browser.account);
-  }
+  if (record->showSources(snapshot)) co_await with_.store.persist(planned.runID, planned.holder.account);
 }
 
 }  // namespace velmor

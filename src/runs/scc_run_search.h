@@ -1,10 +1,10 @@
 #pragma once
 
-#include <chrono>
 #include <cstddef>
 #include <string>
 
 #include "browser/scc_run_browser.h"
+#include "research/vocabulary.h"
 #include "runs/scc_run_messages.h"
 #include "runs/scc_run_skips.h"
 
@@ -15,7 +15,7 @@ namespace velmor {
 class SCCRunSearch {
  public:
   /// After this a search is skipped.
-  static constexpr auto kLimit = std::chrono::seconds(120);
+  static constexpr auto kLimit = kSccSearch.timeout;
 
   struct Collaborators {
     SCCRunStore& store;
@@ -28,19 +28,17 @@ class SCCRunSearch {
   };
   explicit SCCRunSearch(const Collaborators& with) : with_(with) {}
 
-  /// The search whose turn it is in this run.
-  struct Planned {
-    std::string runID, queryID;
-    std::size_t position, count;
-    Json plan;
-    /// That has the research browser.
-    SCCRun browser;
-  };
-  /// Throws `Cancelled` when the search is to be skipped, and as the browser and the saves do. A search
-  /// without matches is no failure.
-  Task<> search(Planned planned);
+  /// The search whose turn it is, for a run that holds the research browser. Throws `Cancelled` when the
+  /// search is to be skipped, and as the browser and the saves do. A search without matches is no failure.
+  Task<> search(std::string runID, SCCHolder holder);
 
  private:
+  struct Planned {
+    std::string runID, queryID;
+    std::size_t position;
+    Json plan;
+    SCCHolder holder;
+  };
   Task<Json> results(Planned planned);
   Task<> applySourceProgress(Planned planned, Json snapshot);
 

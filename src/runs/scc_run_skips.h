@@ -20,7 +20,7 @@ class SCCRunSkips {
   };
   explicit SCCRunSkips(const Collaborators& with) : with_(with) {}
 
-  enum class Reason { user, timeout };
+  using Reason = SCCRunRecord::SkipReason;
   /// Returns the run's summary as `run`, and as `skipped` whether the search is skipped or about to be.
   /// Throws `OfflineError::notFound` for a run without a plan, `DesktopFailure::manual` when the search can't
   /// be skipped now, and as the save does. A time-out interrupts the search without waiting for the save.

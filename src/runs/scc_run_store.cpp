@@ -3,7 +3,6 @@
 #include <string_view>
 #include <utility>
 
-#include "core/dates.h"
 #include "core/end_of.h"
 #include "core/notifications.h"
 #include "core/offline_error.h"
@@ -62,7 +61,7 @@ Task<> SCCRunStore::load(OfflineAccount account, int period) {
     if (!record.succeeded()) {
       unreadable.insert(runIDOf(checkpoint));
     } else if (record.value()) {
-      const auto id = record.value()->run().at("id").get<std::string>();
+      const auto id = record.value()->id();
       jobs.insert_or_assign(id, *std::move(record).value());
     }
   }
@@ -148,9 +147,7 @@ void SCCRunStore::forget(const std::string& id) {
 Running<> SCCRunStore::persist(const std::string& id, const OfflineAccount& account) {
   std::optional<SCCRunRecord> record;
   if (SCCRunRecord* job = find(id)) {
-    Json& run = job->run();
-    run["revision"] = optionalInteger(run, "revision").value_or(0) + 1;
-    run["updatedAt"] = isoText(with_.clock.date());
+    job->revise(with_.clock.date());
     record = *job;
   }
   return writes_[id] = spawnLasting([=, this, previous = lastWrite(id), period = period_]() -> Task<> {
@@ -194,18 +191,12 @@ Task<> SCCRunStore::saveUnsaved(OfflineAccount account) {
 Json SCCRunStore::runSummary(const SCCRunRecord& record, const OfflineAccount& account) const {
   with_.accounts.ensureCurrent(account);
   const auto session = with_.fence.authorization();
-  Json summary = record.run();
+  Json summary = record.summary();
   if (optionalText(summary, "ownerId") != account.ownerId || !session ||
       session->ownerId != account.ownerId) {
     throw OfflineError::accountChanged();
   }
   summary["generation"] = session->generation;
-  Json& progress = summary["progress"];
-  if (!progress.is_object()) progress = Json::object();
-  progress["canSkipSearch"] = record.canSkipSearch();
-  if (record.fields.contains("skipRequest")) progress["stage"] = "skipping";
-  progress.erase("queryId");
-  if (const auto current = record.currentQueryID()) progress["queryId"] = *current;
   return summary;
 }
 
@@ -218,8 +209,9 @@ void SCCRunStore::publish(const std::string& id, Json summary, const OfflineAcco
 bool SCCRunStore::isRunnable(const std::string& id) const {
   const auto published = published_.find(id);
   const auto job = jobs_.find(id);
-  return published != published_.end() && optionalText(published->second, "status") == "queued" &&
-         job != jobs_.end() && job->second.status() == "queued";
+  constexpr auto kQueued = SCCRunRecord::Status::queued;
+  return published != published_.end() && SCCRunRecord::statusIn(published->second) == kQueued &&
+         job != jobs_.end() && job->second.status() == kQueued;
 }
 
 }  // namespace velmor

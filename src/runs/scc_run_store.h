@@ -19,9 +19,10 @@
 
 namespace velmor {
 
-/// A change of a run that was saved, or that has stopped it. `run` is its summary, as the page gets it.
+/// A change of a run that was saved, or that has stopped it.
 struct SCCRunChanged {
-  Json run;
+  /// What the page gets to see of it now.
+  Json summary;
   std::string ownerId;
   std::int64_t generation;
 };

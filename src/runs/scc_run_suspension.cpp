@@ -10,7 +10,9 @@ namespace velmor {
 namespace {
 
 /// At the research site.
-bool waitsForPerson(const SCCRunRecord& record) { return record.status() == "needs_connection"; }
+bool waitsForPerson(const SCCRunRecord& record) {
+  return record.status() == SCCRunRecord::Status::needsConnection;
+}
 
 }  // namespace
 
@@ -26,8 +28,9 @@ void SCCRunSuspension::suspend() {
   if (!with_.state.execution) return;
   SCCRunRecord* record = with_.store.find(with_.state.execution->runID);
   if (record != nullptr && record->goesOn()) {
-    SCCRunFailure::of(std::make_exception_ptr(Cancelled()), {.status = record->status()})
-        .applyTo(*record, with_.clock.date());
+    const auto reduced =
+        SCCRunFailure::of(std::make_exception_ptr(Cancelled()), {.status = record->status()});
+    record->stop(reduced.status, reduced.error, with_.clock.date());
   }
   with_.state.execution->task.cancel();
   with_.browser.cancel(true);
@@ -65,7 +68,7 @@ Task<> SCCRunSuspension::requeue(std::function<bool(const SCCRunRecord&)> waits,
     with_.accounts.ensureCurrent(account);
     SCCRunRecord* record = with_.store.find(id);
     if (record == nullptr || !waits(*record)) continue;
-    record->updateRun({.status = "queued"});
+    record->requeue();
     co_await endOf(with_.store.persist(id, account));
   }
 }

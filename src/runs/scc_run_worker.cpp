@@ -23,9 +23,9 @@ std::optional<std::string> SCCRunWorker::nextRun() const {
   std::string since;
   for (const auto& id : with_.store.ids()) {
     const SCCRunRecord& record = with_.store.require(id);
-    if (record.status() == "needs_connection") return std::nullopt;
+    if (record.status() == SCCRunRecord::Status::needsConnection) return std::nullopt;
     if (!with_.store.isRunnable(id)) continue;
-    const auto created = optionalText(record.run(), "createdAt").value_or("");
+    const auto created = record.createdAt();
     if (next && created >= since) continue;
     next = id;
     since = created;

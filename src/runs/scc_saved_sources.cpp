@@ -73,9 +73,9 @@ Task<Json> SCCSavedSources::openSource(Json options, OfflineAccount account) {
 }
 
 Task<SCCSavedSources::Found> SCCSavedSources::find(Wish wish, OfflineAccount account) {
-  if (!with_.store.require(wish.runID).run().contains("capture")) throw OfflineError::notFound();
+  if (!with_.store.require(wish.runID).hasFindings()) throw OfflineError::notFound();
   // Findings can be large: they are released where they were read.
-  const auto capture = SCCRunRecord::query(
+  const auto capture = SCCRunRecord::result(
       co_await with_.captures.readCapture({.kind = captures::kKind, .id = wish.runID}, account));
   const Json& sources = objectsAt(*capture, "sources");
   const auto source = std::ranges::find_if(
@@ -86,7 +86,7 @@ Task<SCCSavedSources::Found> SCCSavedSources::find(Wish wish, OfflineAccount acc
         "This older SCC capture needs to be captured again before its original source can be opened. Its "
         "saved text is still available on this computer.");
   }
-  const Json& plan = objectAt(with_.store.require(wish.runID).fields, "plan");
+  const Json& plan = with_.store.require(wish.runID).plan();
   co_return {*source,
              SCCRunPolicy::reopenQueries(*source, objectsAt(*capture, "queries"), objectAt(plan, "shared")),
              objectAt(plan, "constraints")};

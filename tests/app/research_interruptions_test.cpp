@@ -64,21 +64,21 @@ class ResearchInterruptions : public ResearchWorld {
   std::string ask() {
     const auto id = asciiLowerCased(newUuid());
     questions[id] = question(id);
-    await(runs.runs.start(questions[id], accounts->requireAccount()));
+    await(runs.commands.start(questions[id], accounts->requireAccount()));
     clock.turn(1s);
     return id;
   }
   Task<Json> command(std::string what, OfflineAccount account) {
     Json options = {{"runId", first}};
-    if (what == "cancel") co_return co_await runs.controls.cancel(options, account);
+    if (what == "cancel") co_return co_await runs.commands.cancel(options, account);
     if (what == "resume") {
       options = questions[first];
       options["resume"] = true;
-      co_return co_await runs.runs.start(options, account);
+      co_return co_await runs.commands.start(options, account);
     }
     options["queryId"] = shown[first]["progress"].value("queryId", "none");
-    if (what == "pause") co_return co_await runs.controls.pauseRun(options, account);
-    Json reply = co_await runs.controls.skipSearch(options, account);
+    if (what == "pause") co_return co_await runs.commands.pauseRun(options, account);
+    Json reply = co_await runs.commands.skipSearch(options, account);
     if (reply.at("skipped") == true) skipped.insert(options["queryId"]);
     co_return reply;
   }
@@ -115,7 +115,7 @@ class ResearchInterruptions : public ResearchWorld {
           if (shown[id].value("/error/code"_json_pointer, "") != "storage_failed") continue;
           Json options = questions[id];
           options["resume"] = true;
-          co_await outcome(runs.runs.start(options, account));
+          co_await outcome(runs.commands.start(options, account));
         }
       });
     }
@@ -125,7 +125,7 @@ class ResearchInterruptions : public ResearchWorld {
   bool rests(const std::string& id) {
     const SCCRunRecord* record = runs.store.find(id);
     return record != nullptr && !record->goesOn() && !record->isAutoPaused() && !record->owesService() &&
-           record->status() != "needs_connection" &&
+           record->status() != SCCRunRecord::Status::needsConnection &&
            shown[id].value("/error/code"_json_pointer, "") != "storage_failed";
   }
   /// On a busy machine, what seems to be quiet may only be slow.
@@ -154,17 +154,17 @@ class ResearchInterruptions : public ResearchWorld {
     saved[id] = std::max(saved[id], run.at("progress").at("completedQueries").get<std::size_t>());
   }
 
-  std::string status(const std::string& id) { return runs.store.require(id).status(); }
+  std::string status(const std::string& id) { return runs.store.require(id).summary().at("status"); }
   bool waitsForNobody(const std::string& id) {
     const SCCRunRecord* record = runs.store.find(id);
-    return record != nullptr && record->status() == "needs_connection" && !siteWantsPerson;
+    return record != nullptr && record->status() == SCCRunRecord::Status::needsConnection && !siteWantsPerson;
   }
 
   /// What page, vault and service know of a run at rest.
   void expectEnd(const std::string& id, const std::string& wanted) {
     const auto account = accounts->requireAccount();
     const auto listed = [&] {
-      return asPageKnows(await(runs.runs.getRun({{"runId", id}}, account)).at("run"));
+      return asPageKnows(await(runs.commands.getRun({{"runId", id}}, account)).at("run"));
     };
     const Json run = listed();
     EXPECT_EQ(run.at("status"), wanted);
@@ -174,8 +174,8 @@ class ResearchInterruptions : public ResearchWorld {
 
     const auto& record = runs.store.require(id);
     std::vector<std::string> found;
-    for (std::size_t i = 0; i < record.runs.size(); ++i) {
-      const Json& result = *record.runs[i];
+    for (std::size_t i = 0; i < record.results().size(); ++i) {
+      const Json& result = *record.results()[i];
       const auto query = id + "q" + std::to_string(i + 1);
       EXPECT_EQ(result.at("queryId"), query);
       if (!result.contains("skipped")) found.push_back(query);
@@ -186,7 +186,7 @@ class ResearchInterruptions : public ResearchWorld {
 
     const auto& believed = known[id].state;
     if (wanted == "completed") {
-      EXPECT_EQ(record.runs.size(), kSearches);
+      EXPECT_EQ(record.results().size(), kSearches);
       EXPECT_EQ(believed, "complete");
     }
     if (wanted == "cancelled") {
@@ -201,7 +201,7 @@ class ResearchInterruptions : public ResearchWorld {
       EXPECT_EQ(findings.at("sources").size(), found.size());
       EXPECT_EQ(run.at("sourceCount"), found.size());
       EXPECT_EQ(reports[id].at("source_count"), found.size());
-      EXPECT_EQ(reports[id].at("completed_queries"), record.runs.size());
+      EXPECT_EQ(reports[id].at("completed_queries"), record.results().size());
     }
     EXPECT_FALSE(browser.bound);
     EXPECT_FALSE(browser.overlapped);

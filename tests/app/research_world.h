@@ -169,7 +169,7 @@ class ResearchWorld : public SessionTest, protected SCCRunClient {
 
   Observer changed = observe<SCCRunChanged>([this](const SCCRunChanged& change) {
     ++changes_;
-    pageHears(change.run);
+    pageHears(change.summary);
   });
 
  private:

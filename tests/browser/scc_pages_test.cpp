@@ -23,7 +23,7 @@ constexpr auto kWait = "Wait for SCC to finish loading, then retry.";
 class Pages : public testing::Test {
  protected:
   Pages() {
-    state.runID = "run";
+    state.hold("run", SCCBrowserState::Kind::run);
     tab = add("/Members/Search.aspx");
   }
 
@@ -44,8 +44,9 @@ class Pages : public testing::Test {
     }
   }
   Running<Json> begin(const std::string& command, const Json& payload = Json::object()) {
-    auto running = spawn(
-        [this, command, payload]() -> Task<Json> { co_return co_await pages.send(command, payload, run); });
+    auto running = spawn([this, command, payload]() -> Task<Json> {
+      co_return co_await pages.send(command, payload, holder);
+    });
     runReady();
     return running;
   }
@@ -73,7 +74,7 @@ class Pages : public testing::Test {
   FakeClock clock;
   SCCBrowserState state;
   SCCPages pages{state, accounts, clock};
-  SCCRun run{activated(), "run"};
+  SCCHolder holder{activated(), "run"};
   std::shared_ptr<PlayedTab> tab;
 
  private:
@@ -91,7 +92,7 @@ TEST_F(Pages, CarryCommandsAndCollectWarnings) {
   send("SCC_READ_FACETS");
   onCall([] {}, {{"warnings", {"c", 1}}});
   send("SCC_READ_FACETS");
-  EXPECT_EQ(state.workflowWarnings, (std::vector<std::string>{"b", "a", "b", "a"}));
+  EXPECT_EQ(pages.warnings(), (std::vector<std::string>{"b", "a", "b", "a"}));
   onCall([] {}, {1, 2});
   EXPECT_EQ(send("SCC_READ_FACETS"), "This operation is unavailable in this app.");
 }
@@ -111,7 +112,7 @@ TEST_F(Pages, WaitForTheShownTabOnlyInARun) {
   waiting = begin("SCC_READ_FACETS");
   pass(46s);
   EXPECT_EQ(outcomeOf(waiting), kLate);
-  run.id.reset();
+  holder.id.reset();
   EXPECT_EQ(send("SCC_GET_AUTH_STATE"), kWait);
   tab->loading = false;
   tab->url = "about:blank";
@@ -121,12 +122,12 @@ TEST_F(Pages, WaitForTheShownTabOnlyInARun) {
 }
 
 TEST_F(Pages, StopWithTheirRunAndItsAccount) {
-  onCall([this] { state.runID = "next"; }, {{"warnings", {"late"}}});
+  onCall([this] { state.release(); }, {{"warnings", {"late"}}});
   EXPECT_EQ(send("SCC_READ_FACETS"), kCancelled);
-  EXPECT_TRUE(state.workflowWarnings.empty());
+  EXPECT_TRUE(pages.warnings().empty());
   EXPECT_EQ(send("SCC_READ_FACETS"), kCancelled);
   EXPECT_EQ(tab->calls.size(), 1U);
-  state.runID = "run";
+  state.hold("run", SCCBrowserState::Kind::run);
   accounts.deactivate();
   EXPECT_EQ(send("SCC_READ_FACETS"), OfflineError::accountChanged().text());
 }
@@ -146,7 +147,7 @@ TEST_F(Pages, AreLeftOnlyWhereTheCommandLeads) {
            {"SCC_TRIGGER_PDF", "/Members/Print.aspx", false, false},
        }) {
     tab->url = onSite("/Members/Search.aspx");
-    state.pdf = awaitsPDF ? std::make_shared<SCCPdfRequest>("", tab) : nullptr;
+    state.awaitPDF(awaitsPDF ? std::make_shared<SCCPdfRequest>("", tab) : nullptr);
     onCall([this, to = path] { tab->url = onSite(to); });
     EXPECT_EQ(send(command), counts ? "{}" : kCancelled) << command << " " << path;
   }
@@ -160,7 +161,7 @@ TEST_F(Pages, OpenWindowsOnlyForTheCommandsThatDo) {
     const char *command, *path;
     bool isPopup, counts;
   };
-  state.pdf = std::make_shared<SCCPdfRequest>("", tab);
+  state.awaitPDF(std::make_shared<SCCPdfRequest>("", tab));
   for (const auto& [command, path, isPopup, counts] : std::initializer_list<Case>{
            {"SCC_FIND_BY_CITATION", "", true, true},
            {"SCC_FIND_BY_CITATION", "/Members/NoteView.aspx", true, true},
@@ -184,7 +185,7 @@ TEST_F(Pages, OpenWindowsOnlyForTheCommandsThatDo) {
 TEST_F(Pages, AreOpenedByTheirPath) {
   const auto open = [this] {
     auto running = spawn([this]() -> Task<Json> {
-      co_await pages.navigate("/Members/SearchResult.aspx", run);
+      co_await pages.navigate("/Members/SearchResult.aspx", holder);
       co_return "there";
     });
     runReady();

@@ -56,7 +56,7 @@ class ResearchSite : public testing::Test {
   }
   void saveLogin(const std::string& username, bool closePreviousSession = false,
                  const std::string& password = "Research-Pass-1") {
-    await(logins.save(SCCCredentials{username, password, closePreviousSession}, run.account));
+    await(logins.save(SCCCredentials{username, password, closePreviousSession}, holder.account));
   }
 
   template <class Work>
@@ -69,7 +69,7 @@ class ResearchSite : public testing::Test {
   }
   std::string signIn() {
     return outcomeOf([this]() -> Task<std::string> {
-      co_await site.signIn.prepareRun(run);
+      co_await site.signIn.prepareRun(holder);
       site.signIn.releaseRun("run");
       co_return "signed in";
     });
@@ -79,14 +79,14 @@ class ResearchSite : public testing::Test {
   Json findings(const std::string& query, const std::string& court, std::vector<Json>* progress = nullptr) {
     const Json request{{"query", query}, {"autonomous", true}, {"topDocuments", 3}, {"maxResults", 60}};
     return await(spawn([this, request, court, progress]() -> Task<Json> {
-                   co_await site.signIn.prepareRun(run);
-                   const auto overview = co_await site.search.searchOverview(request, run);
+                   co_await site.signIn.prepareRun(holder);
+                   const auto overview = co_await site.search.searchOverview(request, holder);
                    EXPECT_EQ(overview["noResults"], false);
                    auto options = request;
                    options["facetPaths"] = SCCRunPolicy::facetPaths(
-                       {{"courts", {court}}}, (co_await site.search.readFacets(run))["facets"]);
-                   const auto found =
-                       co_await site.search.extractResults(options, run, [progress](Json snapshot) -> Task<> {
+                       {{"courts", {court}}}, (co_await site.search.readFacets(holder))["facets"]);
+                   const auto found = co_await site.search.extractResults(
+                       options, holder, [progress](Json snapshot) -> Task<> {
                          if (progress) progress->push_back(std::move(snapshot));
                          co_return;
                        });
@@ -105,7 +105,7 @@ class ResearchSite : public testing::Test {
   std::string verify(const Json& source, const std::vector<Json>& queries = {}) {
     return outcomeOf([&]() -> Task<std::string> {
       const auto judgment =
-          co_await site.storedSources.openStoredSource(source, queries, Json::object(), run.account, true);
+          co_await site.storedSources.openStoredSource(source, queries, Json::object(), holder.account, true);
       co_return judgment->citation;
     });
   }
@@ -113,14 +113,14 @@ class ResearchSite : public testing::Test {
   std::string view(const Json& source) {
     return outcomeOf([&]() -> Task<std::string> {
       const auto judgment =
-          co_await site.storedSources.openStoredSource(source, {}, Json::object(), run.account, false);
+          co_await site.storedSources.openStoredSource(source, {}, Json::object(), holder.account, false);
       co_return judgment ? "fetched" : "shown";
     });
   }
   void expectNothingLeft() {
     runUntil([&] { return std::filesystem::is_empty(transit.path()); });
     EXPECT_EQ(state.tabs.all().size(), 1U);
-    EXPECT_FALSE(state.runID || state.awaitsPDF() || window.cancelDownload);
+    EXPECT_FALSE(state.isHeld() || state.awaitsPDF() || window.cancelDownload);
   }
 
   Sandbox sandbox;
@@ -129,16 +129,16 @@ class ResearchSite : public testing::Test {
   MobileAccountCoordinator accounts{keys};
   SCCCredentialStore logins{keys, accounts};
   SCCBrowserWindow screen{[] { return Row(); }};
-  SCCBrowserState state{.tabs = SCCTabs([this] {
-                          const auto tab = std::static_pointer_cast<SCCWebTab>(state.tabs.active());
-                          screen.showPage(tab ? tab->widget() : nullptr);
-                        })};
+  SCCBrowserState state{SCCTabs([this] {
+    const auto tab = std::static_pointer_cast<SCCWebTab>(state.tabs.active());
+    screen.showPage(tab ? tab->widget() : nullptr);
+  })};
   SCCPages pages{state, accounts, Clock::system()};
   PlayedBrowserWindow window;
   SCCWorkflows site{{{state, pages, window, Clock::system()}, logins, transit.path()}};
   Ref<WebKitNetworkSession> session;
   SCCWebTab::Configuration configuration;
-  SCCRun run{activated(), "run"};
+  SCCHolder holder{activated(), "run"};
 };
 
 constexpr auto kVerify =
@@ -169,13 +169,13 @@ TEST_F(ResearchSite, SignsInAsFarAsTheSiteAllows) {
     visitAfresh();
     saveLogin(login, closes);
     EXPECT_EQ(signIn(), outcome) << login;
-    EXPECT_FALSE(state.runID || state.autonomousHost);
+    EXPECT_FALSE(state.isHeld());
   }
 
   visitAfresh();
   sandbox.ask("POST", "/research", {{"remembered", "grace.hopper"}});
   EXPECT_EQ(signIn(), "SCC remembers another account. Log out in SCC before retrying the saved login.");
-  await(logins.remove(run.account));
+  await(logins.remove(holder.account));
   EXPECT_EQ(signIn(), kSignIn);
 }
 

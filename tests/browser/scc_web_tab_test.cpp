@@ -268,7 +268,7 @@ TEST_F(WebTab, LetsNoWorkWaitForAPersonWhoIsElsewhere) {
   runUntil([&] { return parent.sheet() != nullptr; });
 
   isWatched = false;
-  state.runID = "run";
+  state.hold("run", SCCBrowserState::Kind::run);
   clock.turn(1s);
   EXPECT_EQ(call(), (Json{{"at", "/"}}));
   clock.turn(1min);
@@ -328,10 +328,10 @@ TEST_F(WebTab, SavesTheOnePdfThatIsAwaited) {
   web.pages[onSite("/large")] = {.body = "%PDF-" + std::string(2000, 'x'), .type = "application/pdf"};
   open("/");
   const auto receive = [&](const std::string& script) -> std::string {
-    state.pdf = std::make_shared<SCCPdfRequest>(transit.path(), tab, 1000);
+    state.awaitPDF(std::make_shared<SCCPdfRequest>(transit.path(), tab, 1000));
     inPage(tab->widget(), script);
     try {
-      const auto file = await(state.pdf->file());
+      const auto file = await(state.pdf()->file());
       return std::string(textOf(readFile(file.path(), 1000)));
     } catch (const Failure& failure) {
       return failure.text();
@@ -353,7 +353,7 @@ TEST_F(WebTab, SavesTheOnePdfThatIsAwaited) {
   EXPECT_EQ(receive("location = '/false'"), OfflineError::corrupted().text());
   EXPECT_EQ(receive("location = '/large'"), OfflineError::capacity().text());
 
-  state.pdf = nullptr;
+  state.awaitPDF(nullptr);
   inPage(tab->widget(), kFromBlob);
   inPage(tab->widget(), kReaderCopy);
   runUntil([&] { return isClean() && !tab->isLoading(); });

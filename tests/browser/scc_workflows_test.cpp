@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <map>
 
+#include "browser/scc_operations.h"
 #include "core/auth_failure.h"
 #include "core/desktop_failure.h"
 #include "platform/http_failure.h"
@@ -31,7 +32,7 @@ class Workflows : public testing::Test {
   Workflows() {
     tab->answer = [this](Json message) -> Task<Json> { co_return co_await answer(message["type"]); };
     state.tabs.add(tab);
-    await(logins.save(SCCCredentials{"ada", "secret", false}, run.account));
+    await(logins.save(SCCCredentials{"ada", "secret", false}, holder.account));
   }
 
   OfflineAccount activated() {
@@ -66,16 +67,16 @@ class Workflows : public testing::Test {
     }
   }
   Running<std::string> signIn() {
-    return begin([this]() -> Task<> { co_await site.signIn.prepareRun(run); });
+    return begin([this]() -> Task<> { co_await site.signIn.prepareRun(holder); });
   }
   /// As the executor of runs does, with every step that it takes.
   Task<> wholeRun() {
     const Json request{{"query", "rent"}, {"autonomous", true}, {"searchWithin", {"arrears"}}};
-    co_await site.signIn.prepareRun(run);
-    co_await site.search.searchOverview(request, run);
-    co_await site.search.readFacets(run);
+    co_await site.signIn.prepareRun(holder);
+    co_await site.search.searchOverview(request, holder);
+    co_await site.search.readFacets(holder);
     const Json options{{"autonomous", true}, {"facetPaths", {{"Delhi"}}}, {"sortOrder", "relevance"}};
-    co_await site.search.extractResults(options, run, [](auto) -> Task<> { co_return; });
+    co_await site.search.extractResults(options, holder, [](auto) -> Task<> { co_return; });
   }
 
   FakeKeyStore keys;
@@ -87,7 +88,7 @@ class Workflows : public testing::Test {
   SCCPages pages{state, accounts, clock};
   PlayedBrowserWindow window;
   SCCWorkflows site{{{state, pages, window, clock}, logins, transit.path()}};
-  SCCRun run{activated(), "run"};
+  SCCHolder holder{activated(), "run"};
   std::shared_ptr<PlayedTab> tab = std::make_shared<PlayedTab>(onSite("/"));
   std::map<std::string, Json> replies{{"SCC_GET_AUTH_STATE", {{"state", "authenticated"}}}};
   std::string hangsAt, resultsPath = "/Members/SearchResult.aspx";
@@ -97,12 +98,12 @@ class Workflows : public testing::Test {
 
 TEST_F(Workflows, GiveTheBrowserToOneRunAtATime) {
   EXPECT_EQ(await(signIn()), "done");
-  EXPECT_TRUE(state.autonomousHost);
+  EXPECT_TRUE(state.isHeldByRun());
   EXPECT_EQ(await(signIn()), NativeAuthFailure::busy().text());
   site.signIn.releaseRun("other");
-  EXPECT_EQ(state.runID, "run");
+  EXPECT_TRUE(state.isHeldBy("run"));
   site.signIn.releaseRun("run");
-  EXPECT_FALSE(state.runID || state.autonomousHost);
+  EXPECT_FALSE(state.isHeld());
   state.operationID = "person";
   EXPECT_EQ(await(signIn()), NativeAuthFailure::busy().text());
   state.operationID.reset();
@@ -110,10 +111,11 @@ TEST_F(Workflows, GiveTheBrowserToOneRunAtATime) {
   // A run that ends late leaves the next one alone.
   hangsAt = "SCC_GET_AUTH_STATE";
   auto late = signIn();
-  state.runID = "next";
+  state.release();
+  state.hold("next", SCCBrowserState::Kind::run);
   late.cancel();
   runReady();
-  EXPECT_TRUE(late.ended() && state.runID == "next" && state.autonomousHost);
+  EXPECT_TRUE(late.ended() && state.isHeldBy("next"));
 }
 
 TEST_F(Workflows, AskAgainForAFirstPageThatFailedToCome) {
@@ -146,7 +148,7 @@ TEST_F(Workflows, GiveUpOnASignInThatDoesNotSettle) {
   EXPECT_FALSE(signing.ended());
   pass(2s);
   EXPECT_EQ(await(signing), kLate);
-  EXPECT_FALSE(state.runID);
+  EXPECT_FALSE(state.isHeld());
 }
 
 TEST_F(Workflows, EndARunAtOnceWhereverItIsCancelled) {
@@ -172,28 +174,28 @@ TEST_F(Workflows, EndARunAtOnceWhereverItIsCancelled) {
 }
 
 TEST_F(Workflows, TakeRemarksOfThePageSeriouslyOnlyInRuns) {
-  state.runID = "run";
+  state.hold("run", SCCBrowserState::Kind::run);
   replies["SCC_RUN_KEYWORD_SEARCH"] = {{"warnings", {"b", "a"}}};
   replies["SCC_EXTRACT_RESULTS"] = {{"items", Json::array()}, {"warnings", {"a"}}};
-  const auto found = await(site.search.search({{"query", "rent"}}, run));
+  const auto found = await(site.search.search({{"query", "rent"}}, holder));
   EXPECT_EQ(found, (Json{{"items", Json::array()},
                          {"source", "scc"},
                          {"capturedAt", "2026-01-02T00:00:00Z"},
                          {"warnings", {"a", "b"}}}));
-  EXPECT_THROW(await(site.search.searchOverview({{"query", "rent"}, {"autonomous", true}}, run)),
+  EXPECT_THROW(await(site.search.searchOverview({{"query", "rent"}, {"autonomous", true}}, holder)),
                SCCExecutionFailure);
-  EXPECT_THROW(await(site.search.search({{"query", " "}}, run)), DesktopFailure);
+  EXPECT_THROW(await(site.search.search({{"query", " "}}, holder)), DesktopFailure);
 
   resultsPath = "/Members/Search.aspx";
-  const auto lost = begin([this]() -> Task<> { co_await site.search.search({{"query", "rent"}}, run); });
+  const auto lost = begin([this]() -> Task<> { co_await site.search.search({{"query", "rent"}}, holder); });
   pass(46s);
   EXPECT_EQ(await(lost), kLate);
 }
 
 TEST_F(Workflows, LeaveThePdfToThePersonWhereTheSiteWantsThem) {
-  state.runID = "run";
+  state.hold("run", SCCBrowserState::Kind::run);
   const auto fetch = [this] {
-    return begin([this]() -> Task<> { co_await site.pdf.providerPDF(Json::object(), run); });
+    return begin([this]() -> Task<> { co_await site.pdf.providerPDF(Json::object(), holder); });
   };
   EXPECT_EQ(await(fetch()), "SCC changed the open judgement. Please reopen this finding.");
   for (const auto& [clicked, path, hint] : std::initializer_list<std::tuple<bool, const char*, const char*>>{
@@ -214,12 +216,18 @@ TEST_F(Workflows, LeaveThePdfToThePersonWhereTheSiteWantsThem) {
     EXPECT_EQ(await(fetching), "SCC did not finish the download. Your findings are still saved.");
     EXPECT_FALSE(window.isInFront || state.awaitsPDF() || window.cancelDownload);
   }
+
+  const auto fetching = fetch();
+  EXPECT_TRUE(window.cancelDownload);
+  SCCOperations(state, window).cancel(false);
+  EXPECT_EQ(await(fetching), DesktopFailure::cancelled().text());
+  EXPECT_FALSE(window.cancelDownload);
 }
 
 TEST_F(Workflows, MakeRoomForTheWindowOfAJudgement) {
-  state.runID = "run";
+  state.hold("run", SCCBrowserState::Kind::run);
   const auto lookUp = [this] {
-    return begin([this]() -> Task<> { co_await site.citations.find("(2002) 44 SCC 4", run); });
+    return begin([this]() -> Task<> { co_await site.citations.find("(2002) 44 SCC 4", holder); });
   };
   const auto fill = [this](const char* path) {
     while (state.tabs.all().size() < 12) state.tabs.add(std::make_shared<PlayedTab>(onSite(path)));
@@ -233,7 +241,7 @@ TEST_F(Workflows, MakeRoomForTheWindowOfAJudgement) {
 
   fill("/Members/NoteView.aspx");
   EXPECT_EQ(await(lookUp()), "Close a tab in this window, then try again.");
-  const auto save = begin([this]() -> Task<> { co_await site.pdf.providerPDF(Json::object(), run); });
+  const auto save = begin([this]() -> Task<> { co_await site.pdf.providerPDF(Json::object(), holder); });
   EXPECT_EQ(await(save), "Close a tab in this window, then try again.");
   EXPECT_EQ(state.tabs.all().size(), 12U);
 }
@@ -243,7 +251,7 @@ TEST_F(Workflows, LookForASavedSourceWithEightSearchesAtMost) {
   const auto open = [this](const Json& saved, bool verify) {
     return begin([this, saved, verify]() -> Task<> {
       const std::vector<Json> queries(10, {{"query", "rent"}});
-      co_await site.storedSources.openStoredSource(saved, queries, Json::object(), run.account, verify);
+      co_await site.storedSources.openStoredSource(saved, queries, Json::object(), holder.account, verify);
     });
   };
   EXPECT_EQ(await(open({{"citation", "c"}, {"doi", "1"}, {"identity", Json::object()}}, false)),
@@ -262,11 +270,11 @@ TEST_F(Workflows, LookForASavedSourceWithEightSearchesAtMost) {
   const auto sent = commands();
   EXPECT_EQ(std::ranges::count(sent, "RUN_KEYWORD_SEARCH"), 8);
   EXPECT_EQ(std::ranges::count(sent, "OPEN_STORED_SOURCE"), 8);
-  EXPECT_FALSE(state.runID);
+  EXPECT_FALSE(state.isHeld());
 
   auto cancelled = open(source, true);
   pass(1s);
   cancelled.cancel();
   runReady();
-  EXPECT_TRUE(cancelled.ended() && !state.runID);
+  EXPECT_TRUE(cancelled.ended() && !state.isHeld());
 }

@@ -17,7 +17,7 @@ int main(int, char** arguments) {
   prctl(PR_SET_PDEATHSIG, SIGKILL);
   RunWorld world(arguments[1]);
   const auto saves = observe<SCCRunChanged>([](const auto& change) {
-    std::cout << "saved " << change.run.at("progress").at("completedQueries") << std::endl;
+    std::cout << "saved " << change.summary.at("progress").at("completedQueries") << std::endl;
   });
   world.browser.beforeStep = [&](std::string step) -> Task<> {
     if (step == "search") std::cout << "search " << world.browser.searched.back().substr(1) << std::endl;
@@ -27,6 +27,6 @@ int main(int, char** arguments) {
   const auto id = world.store.ids().empty() ? world.ask() : world.store.ids().front();
   await(world.suspension.resumeSuspendedRuns(world.account()));
   world.awaitStatus(id, "completed");
-  std::cout << "completed " << world.store.require(id).runs.size() << std::endl;
+  std::cout << "completed " << world.store.require(id).results().size() << std::endl;
   pause();
 }

@@ -42,8 +42,8 @@ class InterruptionsTest : public testing::Test, protected RunWorld {
       EXPECT_FALSE(browser.bound);
     }
   }
-  bool hasFound(const std::string& id) { return !store.require(id).runs.empty(); }
-  bool isPlanned(const std::string& id) { return store.require(id).fields.contains("plan"); }
+  bool hasFound(const std::string& id) { return !store.require(id).results().empty(); }
+  bool isPlanned(const std::string& id) { return !store.require(id).plan().is_null(); }
 
   /// Everything that brings runs back by itself.
   void recover() {
@@ -76,7 +76,7 @@ class InterruptionsTest : public testing::Test, protected RunWorld {
 
 TEST_F(InterruptionsTest, WhatThePersonCancelledStaysCancelled) {
   atEachWait(
-      [&](const std::string& id) { await(controls.cancel({{"runId", id}}, account())); },
+      [&](const std::string& id) { await(commands.cancel({{"runId", id}}, account())); },
       [&](const std::string& id) {
         if (status(id) == "completed") return expectComplete(id);
         const auto searches = browser.searched.size();
@@ -122,7 +122,7 @@ TEST_F(InterruptionsTest, ASkippedSearchIsLeftOut) {
       [&](const std::string& id) {
         const auto& record = store.require(id);
         const Json options = {{"runId", id}, {"queryId", record.currentQueryID().value_or("none")}};
-        if (record.canSkipSearch()) await(controls.skipSearch(options, account()));
+        if (record.canSkipSearch()) await(commands.skipSearch(options, account()));
       },
       [&](const std::string& id) {
         expectComplete(id);
@@ -137,9 +137,9 @@ TEST_F(InterruptionsTest, APauseLastsUntilThePersonResumes) {
         const auto& record = store.require(id);
         const Json options = {{"runId", id}, {"queryId", record.currentQueryID().value_or("none")}};
         if (record.canSkipSearch()) {
-          await(controls.pauseRun(options, account()));
+          await(commands.pauseRun(options, account()));
         } else {
-          EXPECT_THROW(await(controls.pauseRun(options, account())), DesktopFailure);
+          EXPECT_THROW(await(commands.pauseRun(options, account())), DesktopFailure);
         }
       },
       [&](const std::string& id) {
@@ -153,7 +153,7 @@ TEST_F(InterruptionsTest, APauseLastsUntilThePersonResumes) {
 }
 
 TEST_F(InterruptionsTest, RunsGoOnAfterAWorkerThatNeverBegan) {
-  worker.startWorker(account());
+  runs.worker.startWorker(account());
   store.reset();
   await(store.ensureLoaded(account()));
   awaitStatus(ask(), "completed");

@@ -30,32 +30,32 @@ class PlayedRunBrowser : public SCCRunBrowser {
   bool overlapped = false;
   int cancels = 0, restarts = 0, shown = 0;
 
-  Task<> prepareRun(SCCRun run) override {
+  Task<> prepareRun(SCCHolder holder) override {
     if (bound) {
       overlapped = true;
       throw NativeAuthFailure::busy();
     }
-    bound = run.id;
-    const auto ready = co_await outcome(step("prepare", run));
-    if (!ready.succeeded()) releaseRun(*run.id);
+    bound = holder.id;
+    const auto ready = co_await outcome(step("prepare", holder));
+    if (!ready.succeeded()) releaseRun(*holder.id);
     ready.value();
   }
   void releaseRun(const std::string& id) override {
     if (bound == id) bound.reset();
   }
-  Task<Json> searchOverview(Json request, SCCRun run) override {
-    if (bound == run.id) searched.push_back(request.at("id"));
-    co_await step("search", run);
+  Task<Json> searchOverview(Json request, SCCHolder holder) override {
+    if (bound == holder.id) searched.push_back(request.at("id"));
+    co_await step("search", holder);
     co_return overview;
   }
-  Task<Json> readFacets(SCCRun run) override {
-    co_await step("facets", run);
+  Task<Json> readFacets(SCCHolder holder) override {
+    co_await step("facets", holder);
     co_return facets;
   }
-  Task<Json> extractResults(Json options, SCCRun run, Progress progress) override {
+  Task<Json> extractResults(Json options, SCCHolder holder, Progress progress) override {
     requests.push_back(options);
     for (const Json& snapshot : snapshots) co_await progress(snapshot);
-    co_await step("extract", run);
+    co_await step("extract", holder);
     co_return results;
   }
   Task<std::optional<SCCJudgment>> openStoredSource(Json, std::vector<Json>, Json, OfflineAccount,
@@ -78,10 +78,10 @@ class PlayedRunBrowser : public SCCRunBrowser {
   void connectionSettingsChanged() override { bound.reset(); }
 
  private:
-  Task<> step(std::string name, SCCRun run) {
-    if (bound != run.id) throw DesktopFailure::cancelled();
+  Task<> step(std::string name, SCCHolder holder) {
+    if (bound != holder.id) throw DesktopFailure::cancelled();
     co_await beforeStep(std::move(name));
-    if (bound != run.id) throw DesktopFailure::cancelled();
+    if (bound != holder.id) throw DesktopFailure::cancelled();
   }
 };
 

@@ -1,6 +1,7 @@
 #include "core/identifiers.h"
 #include "core/text.h"
 #include "platform/transit_file.h"
+#include "runs/computer_use_api.h"
 #include "runs/played_run_browser.h"
 #include "runs/run_services.h"
 #include "support/session_journey.h"
@@ -28,14 +29,14 @@ class ResearchService : public SessionJourney {
   /// What is left of a question once nothing more happens by itself: the run's status, and its error.
   std::string outcomeOf(const std::string& question) {
     id = asciiLowerCased(newUuid());
-    await(runs.runs.start({{"submission_id", id}, {"query", question}, {"mode", "search"}}, account()));
+    await(runs.commands.start({{"submission_id", id}, {"query", question}, {"mode", "search"}}, account()));
     return settled();
   }
   std::string settled() {
     runUntil([this] { return !runs.store.require(id).goesOn() && !runs.state.execution; });
     await(lastingWork());
     runReady();
-    const Json& run = std::as_const(runs.store.require(id)).run();
+    const Json run = runs.store.require(id).summary();
     return run.at("status").get<std::string>() +
            (run.contains("error") ? ", " + run["error"].at("code").get<std::string>() : "");
   }
@@ -55,7 +56,6 @@ class ResearchService : public SessionJourney {
       {.http = network, .accounts = *accounts, .network = online, .idToken = [this]() -> Task<std::string> {
          co_return co_await service->idToken();
        }}};
-  SCCServiceClient client{api};
   RunServices runs{{.vault = vault,
                     .captures = captures,
                     .browser = browser,
@@ -63,7 +63,7 @@ class ResearchService : public SessionJourney {
                     .fence = fence,
                     .network = online,
                     .clock = clock},
-                   client};
+                   api};
   std::string id;
 };
 

@@ -9,7 +9,7 @@
 #include "core/text.h"
 #include "platform/transit_file.h"
 #include "runs/played_run_browser.h"
-#include "runs/scc_run_controls.h"
+#include "runs/run_services.h"
 #include "support/fake_clock.h"
 #include "support/fake_key_store.h"
 #include "support/hooked_files.h"
@@ -106,24 +106,21 @@ class RunWorld {
   std::string ask(const std::string& question = "May he appeal?") {
     const auto id = asciiLowerCased(newUuid());
     const Json input = {{"submission_id", id}, {"query", question}, {"mode", "search"}};
-    auto record = SCCRunRecord::queued(input, "ada", clock.date());
-    record.run()["parent"] = {{"surface", "ask_v2"}};
-    store.put(id, std::move(record));
+    Json stored = SCCRunRecord::queued(input, "ada", clock.date()).toStored();
+    stored["run"]["parent"] = {{"surface", "ask_v2"}};
+    store.put(id, *SCCRunRecord::fromStored(stored, "ada"));
     await(store.persist(id, account()));
     return id;
   }
   /// What the page's `resume` does.
   void resume(const std::string& id) {
-    auto& record = store.require(id);
-    record.fields.erase("manualPause");
-    record.updateRun({.status = "queued", .stage = "queued"});
+    store.require(id).resume(Json::object());
     await(store.persist(id, account()));
   }
 
-  std::string status(const std::string& id) { return store.require(id).status(); }
+  std::string status(const std::string& id) { return store.require(id).summary().at("status"); }
   std::string error(const std::string& id) {
-    const Json& run = std::as_const(store.require(id)).run();
-    return run.contains("error") ? run["error"]["code"].get<std::string>() : "";
+    return store.require(id).summary().value("/error/code"_json_pointer, "");
   }
   /// Until no run is executed and all is saved and told.
   void settle() {
@@ -158,18 +155,11 @@ class RunWorld {
   PlayedRunBrowser browser;
   PlayedRunService service;
 
-  SCCRunState state;
-  SCCRunStore store{{vault, captures, accounts, fence, clock}};
-  SCCRunFindings findings{{store, captures, accounts, clock}};
-  SCCRunMessages messages{store, service};
-  SCCRunSkips skips{{store, state, browser, accounts}};
-  SCCRunEnding ending{{store, skips, findings, messages, browser, accounts, network, clock}};
-  SCCRunSearch searches{{store, state, skips, messages, browser, accounts, clock}};
-  SCCRunExecution executions{
-      {store, state, service, skips, searches, findings, messages, ending, browser, accounts}};
-  SCCRunWorker worker{{store, state, skips, messages, executions, accounts, network}};
-  SCCRunSuspension suspension{{store, state, worker, browser, accounts, network, clock}};
-  SCCRunControls controls{{store, state, skips, ending, worker, browser, clock}};
+  RunServices runs{{vault, captures, browser, accounts, fence, network, clock}, service};
+  SCCRunState& state = runs.state;
+  SCCRunStore& store = runs.store;
+  SCCRunSuspension& suspension = runs.suspension;
+  SCCRunCommands& commands = runs.commands;
 };
 
 }  // namespace velmor::test

@@ -23,7 +23,7 @@ class SccRunExecutionTest : public testing::Test, protected RunWorld {
     browser.beforeStep = [](std::string) -> Task<> { co_return; };
   }
   std::string warningOf(const std::string& id, std::size_t query) {
-    return store.require(id).runs.at(query)->at("warnings").at(0);
+    return store.require(id).results().at(query)->at("warnings").at(0);
   }
 
   bool hangs = false;
@@ -35,8 +35,9 @@ TEST_F(SccRunExecutionTest, WorksThroughThePlanAndReports) {
   browser.snapshots = {{{"stage", "reading"}, {"totalSources", 9}, {"currentSource", 7}},
                        {{"stage", "saving"}, {"totalSources", 1}}};
   std::vector<Json> shown;
-  const auto changes = observe<SCCRunChanged>(
-      [&](const auto& change) { shown.push_back(change.run.at("progress").value("totalSources", Json())); });
+  const auto changes = observe<SCCRunChanged>([&](const auto& change) {
+    shown.push_back(change.summary.at("progress").value("totalSources", Json()));
+  });
   const auto id = ask();
   awaitStatus(id, "completed");
   EXPECT_EQ(browser.searched, (std::vector<std::string>{"q1", "q2", "q3"}));
@@ -86,8 +87,8 @@ TEST_F(SccRunExecutionTest, KeepsOfASearchWhatCanBeSaved) {
     browser.results["resultConsolidation"]["matches"].push_back({{"title", std::string(500'000, 'a')}});
   }
   const auto id = ask();
-  runUntil([&] { return !store.require(id).runs.empty(); });
-  EXPECT_EQ(store.require(id).runs.at(0)->at("matches").size(), 3U);
+  runUntil([&] { return !store.require(id).results().empty(); });
+  EXPECT_EQ(store.require(id).results().at(0)->at("matches").size(), 3U);
   EXPECT_EQ(warningOf(id, 0), "One search found more than can be saved. Its first judgements were kept.");
 }
 
@@ -103,7 +104,7 @@ TEST_F(SccRunExecutionTest, WaitsForThePersonAtTheSiteAndHoldsUpTheOthers) {
   settle();
   EXPECT_EQ(status(second), "queued");
   proceed();
-  await(controls.cancel({{"runId", first}}, account()));
+  await(commands.cancel({{"runId", first}}, account()));
   awaitStatus(second, "completed");
 }
 
@@ -121,7 +122,7 @@ TEST_F(SccRunExecutionTest, GoesOnWithTheSearchOnceSignedInAgain) {
     };
     const auto id = ask();
     awaitStatus(id, hasLogin ? "completed" : "needs_connection");
-    EXPECT_EQ(store.require(id).runs.size(), hasLogin ? 3U : 1U);
+    EXPECT_EQ(store.require(id).results().size(), hasLogin ? 3U : 1U);
   }
   EXPECT_EQ(browser.shown, 1);
 }
@@ -176,8 +177,8 @@ TEST_F(SccRunExecutionTest, AnswersOfTheServiceEndInTheirStatus) {
     awaitStatus(id, wanted);
     EXPECT_EQ(error(id), code);
     EXPECT_EQ(service.state, known);
-    EXPECT_EQ(store.require(id).is("settlement"), settles);
-    EXPECT_FALSE(store.require(id).fields.contains("plan"));
+    EXPECT_EQ(store.require(id).awaitsRefund(), settles);
+    EXPECT_TRUE(store.require(id).plan().is_null());
   }
 }
 

@@ -16,10 +16,14 @@ using namespace velmor;
 
 namespace {
 
+using Status = SCCRunRecord::Status;
+
 struct Case {
   std::exception_ptr failure;
   SCCRunFailure::Situation situation;
-  std::string code, status, message;
+  std::string code;
+  Status status;
+  std::string message;
 };
 
 template <class Failure>
@@ -40,53 +44,55 @@ constexpr auto kOther = "SCC could not finish. Completed searches are kept; resu
 
 TEST(SccRunFailure, EachLeadsToItsStatusAndText) {
   const auto manual = by(DesktopFailure::manual("Sign in."));
-  const SCCRunFailure::Situation running{.status = "running"}, paused{.status = "paused"},
-      cancelled{.status = "cancelled"}, signingIn{.status = "planning", .signingIn = true},
-      offline{.status = "running", .connected = false}, unplanned{.status = "planning", .hasSearch = false};
+  const SCCRunFailure::Situation running{.status = Status::running}, paused{.status = Status::paused},
+      cancelled{.status = Status::cancelled}, signingIn{.status = Status::planning, .signingIn = true},
+      offline{.status = Status::running, .connected = false},
+      unplanned{.status = Status::planning, .hasSearch = false};
   const std::vector<Case> cases = {
-      {refused("auth_required"), running, "auth_required", "needs_connection", kVerify},
-      {refused("session_conflict"), paused, "session_conflict", "needs_connection", kVerify},
-      {refused("planning_pending"), running, "planning_pending", "paused", kPaused},
-      {refused("insufficient_credits"), offline, "insufficient_credits", "failed",
+      {refused("auth_required"), running, "auth_required", Status::needsConnection, kVerify},
+      {refused("session_conflict"), paused, "session_conflict", Status::needsConnection, kVerify},
+      {refused("planning_pending"), running, "planning_pending", Status::paused, kPaused},
+      {refused("insufficient_credits"), offline, "insufficient_credits", Status::failed,
        "SCC could not start. Check your account balance and try again."},
-      {refused("scc_price_changed"), running, "scc_price_changed", "failed",
+      {refused("scc_price_changed"), running, "scc_price_changed", Status::failed,
        "The SCC Online settings changed. Please retry the search."},
-      {refused("ask_not_eligible"), running, "ask_not_eligible", "failed",
+      {refused("ask_not_eligible"), running, "ask_not_eligible", Status::failed,
        "This question is no longer eligible for a parallel search."},
-      {refused("billing_unavailable"), running, "billing_unavailable", "failed",
+      {refused("billing_unavailable"), running, "billing_unavailable", Status::failed,
        "SCC could not start. Resume this run when account billing is available."},
-      {refused("planning_failed"), running, "planning_failed", "failed", kNoPlan},
-      {refused("planning_timeout"), running, "planning_timeout", "failed", kNoPlan},
-      {refused("invalid_plan"), running, "invalid_plan", "failed", kNoPlan},
-      {refused("Odd"), running, "Odd", "failed", kOther},
-      {refused("odd"), paused, "odd", "paused", kOther},
-      {by(SCCExecutionFailure(SCCExecutionFailure::Kind::parserChanged)), running, "parser_changed", "failed",
+      {refused("planning_failed"), running, "planning_failed", Status::failed, kNoPlan},
+      {refused("planning_timeout"), running, "planning_timeout", Status::failed, kNoPlan},
+      {refused("invalid_plan"), running, "invalid_plan", Status::failed, kNoPlan},
+      {refused("Odd"), running, "Odd", Status::failed, kOther},
+      {refused("odd"), paused, "odd", Status::paused, kOther},
+      {by(SCCExecutionFailure(SCCExecutionFailure::Kind::parserChanged)), running, "parser_changed",
+       Status::failed, kSkippable},
+      {by(Cancelled()), running, "network_error", Status::paused, kPaused},
+      {by(Cancelled()), cancelled, "cancelled", Status::cancelled, kOther},
+      {manual, paused, "network_error", Status::paused, kPaused},
+      {manual, offline, "network_error", Status::paused, kPaused},
+      {manual, signingIn, "auth_required", Status::needsConnection, kVerify},
+      {by(SCCLoginNeeded()), signingIn, "auth_required", Status::needsConnection, kSignIn},
+      {by(SCCLoginNeeded()), paused, "network_error", Status::paused, kPaused},
+      {manual, running, "parser_changed", Status::failed, kSkippable},
+      {by(DesktopFailure::timeout()), running, "automation_failed", Status::failed, kSkippable},
+      {by(DesktopFailure::timeout()), unplanned, "automation_failed", Status::failed, kOther},
+      {by(HttpFailure(HttpFailure::Kind::timedOut)), running, "network_error", Status::paused, kPaused},
+      {by(HttpFailure(HttpFailure::Kind::tooLarge)), running, "automation_failed", Status::failed,
        kSkippable},
-      {by(Cancelled()), running, "network_error", "paused", kPaused},
-      {by(Cancelled()), cancelled, "cancelled", "cancelled", kOther},
-      {manual, paused, "network_error", "paused", kPaused},
-      {manual, offline, "network_error", "paused", kPaused},
-      {manual, signingIn, "auth_required", "needs_connection", kVerify},
-      {by(SCCLoginNeeded()), signingIn, "auth_required", "needs_connection", kSignIn},
-      {by(SCCLoginNeeded()), paused, "network_error", "paused", kPaused},
-      {manual, running, "parser_changed", "failed", kSkippable},
-      {by(DesktopFailure::timeout()), running, "automation_failed", "failed", kSkippable},
-      {by(DesktopFailure::timeout()), unplanned, "automation_failed", "failed", kOther},
-      {by(HttpFailure(HttpFailure::Kind::timedOut)), running, "network_error", "paused", kPaused},
-      {by(HttpFailure(HttpFailure::Kind::tooLarge)), running, "automation_failed", "failed", kSkippable},
-      {by(NativeAuthFailure::offline()), running, "network_error", "paused", kPaused},
-      {by(NativeAuthFailure::busy()), signingIn, "network_error", "paused", kPaused},
-      {by(NativeAuthFailure::signedOut()), running, "automation_failed", "failed", kSkippable},
-      {by(OfflineError::capacity()), running, "storage_failed", "failed", kNotSaved},
-      {by(std::system_error(ENOSPC, std::generic_category())), running, "storage_failed", "failed",
+      {by(NativeAuthFailure::offline()), running, "network_error", Status::paused, kPaused},
+      {by(NativeAuthFailure::busy()), signingIn, "network_error", Status::paused, kPaused},
+      {by(NativeAuthFailure::signedOut()), running, "automation_failed", Status::failed, kSkippable},
+      {by(OfflineError::capacity()), running, "storage_failed", Status::failed, kNotSaved},
+      {by(std::system_error(ENOSPC, std::generic_category())), running, "storage_failed", Status::failed,
        kNotSaved},
   };
   for (std::size_t i = 0; i < cases.size(); ++i) {
     const auto& [failure, situation, code, status, message] = cases[i];
     SCOPED_TRACE(std::to_string(i) + " " + code);
     const auto reduced = SCCRunFailure::of(failure, situation);
-    EXPECT_EQ(reduced.code, code);
+    EXPECT_EQ(reduced.error.code, code);
     EXPECT_EQ(reduced.status, status);
-    EXPECT_EQ(reduced.message, message);
+    EXPECT_EQ(reduced.error.message, message);
   }
 }

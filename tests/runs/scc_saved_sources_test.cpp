@@ -22,8 +22,6 @@ class SccSavedSourcesTest : public testing::Test, protected RunWorld {
   Json findingsOf(const std::string& id) {
     return await(captures.readCapture({.kind = "automationCapture", .id = id}, account()));
   }
-
-  SCCSavedSources sources{{store, state, worker, captures, browser, accounts}};
 };
 
 }  // namespace
@@ -42,7 +40,7 @@ TEST_F(SccSavedSourcesTest, WaitForTheEndOfARunAlsoWithoutANetwork) {
   const auto next = ask("And he?");
   runUntil([&] { return isSearching; });
   const Json wish = {{"runId", saved}, {"sourceId", findingsOf(saved).at("sources").at(0).at("id")}};
-  EXPECT_EQ(await(sources.openSource(wish, account())), Json({{"opened", false}}));
+  EXPECT_EQ(await(runs.sources.openSource(wish, account())), Json({{"opened", false}}));
 
   network.set(false);
   suspension.suspend();

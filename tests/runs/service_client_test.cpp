@@ -1,5 +1,6 @@
+#include "runs/computer_use_api.h"
 #include "runs/computer_use_capabilities.h"
-#include "runs/scc_service_client.h"
+#include "runs/scc_run_record.h"
 #include "support/session_journey.h"
 
 using namespace velmor;
@@ -33,11 +34,10 @@ class ServiceClient : public SessionJourney {
   }
 
   NetworkState online;
-  ComputerUseAPI research{
+  ComputerUseAPI client{
       {.http = network, .accounts = *accounts, .network = online, .idToken = [this]() -> Task<std::string> {
          co_return co_await service->idToken();
        }}};
-  SCCServiceClient client{research};
 };
 
 }  // namespace
@@ -74,16 +74,20 @@ TEST_F(ServiceClient, AsksNothingWithoutANetworkOrForAnotherAccount) {
   EXPECT_THROW(await(asked), OfflineError);
 }
 
+Json planningBody(const Json& input) {
+  return SCCRunRecord::queued(input, "ada", Clock::Date()).planningBody();
+}
+
 TEST(PlanningBody, SendsWhatTheServiceNeedsAndNoMore) {
   Json input = {
-      {"submission_id", "s"}, {"query", "May he appeal?"},
-      {"mode", "find"},       {"quoted_credits", 4},
-      {"case_id", "C-1"},     {"parent", {{"surface", "ask_v2"}, {"turnId", "t"}, {"quoted_credits", 9}}}};
-  EXPECT_EQ(planningBody(input, "key"), parseJson(R"({"contract_version": 2, "knowledge_base": "scc",
+      {"submission_id", "key"}, {"query", "May he appeal?"},
+      {"mode", "find"},         {"quoted_credits", 4},
+      {"case_id", "C-1"},       {"parent", {{"surface", "ask_v2"}, {"turnId", "t"}, {"quoted_credits", 9}}}};
+  EXPECT_EQ(planningBody(input), parseJson(R"({"contract_version": 2, "knowledge_base": "scc",
       "execution_client": "macos_desktop", "query": "May he appeal?", "mode": "find", "idempotency_key": "key",
       "case_id": "C-1", "ask_turn_id": "t", "quoted_credits": 4})"));
   input["parent"] = {{"turnId", "t"}};
-  EXPECT_EQ(planningBody(input, "key"), parseJson(R"({"contract_version": 2, "knowledge_base": "scc",
+  EXPECT_EQ(planningBody(input), parseJson(R"({"contract_version": 2, "knowledge_base": "scc",
       "execution_client": "macos_desktop", "query": "May he appeal?", "mode": "find", "idempotency_key": "key",
       "case_id": "C-1"})"));
 }
