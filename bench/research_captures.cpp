@@ -1,7 +1,7 @@
 #include "bench/measure.h"
 #include "research/capture_record.h"
 #include "research/capture_world.h"
-#include "support/fake_key_store.h"
+#include "support/played_key_store.h"
 #include "support/stalls.h"
 #include "support/temporary_folder.h"
 
@@ -31,7 +31,7 @@ void openAndSeal(const OfflineReadableAsset& pdf, const std::filesystem::path& f
 
 int main() {
   const TemporaryFolder folder;
-  FakeKeyStore keys;
+  PlayedKeyStore keys;
   MobileAccountCoordinator accounts(keys);
   await(accounts.activateAccount("ada"));
   CaptureWorld world(folder.path(), accounts);

@@ -3,8 +3,8 @@
 #include <sys/resource.h>
 
 #include "bench/measure.h"
-#include "support/fake_key_store.h"
 #include "support/loop.h"
+#include "support/played_key_store.h"
 #include "support/stalls.h"
 #include "support/temporary_folder.h"
 #include "vault/vault_driver.h"
@@ -96,7 +96,7 @@ ContentManifest judgment(int number) {
 void measureLargeIndex() {
   const TemporaryFolder folder;
   const auto root = folder.path() / "vault";
-  FakeKeyStore keys;
+  PlayedKeyStore keys;
   MobileAccountCoordinator accounts(keys);
   await(accounts.activateAccount("ada"));
   const auto account = accounts.requireAccount();

@@ -10,9 +10,9 @@
 #include "desktop/web_sign_in_window.h"
 #include "platform/network_state.h"
 #include "platform/resources.h"
-#include "support/fake_key_store.h"
 #include "support/in_page.h"
 #include "support/loop.h"
+#include "support/played_key_store.h"
 #include "support/temporary_folder.h"
 #include "updates/native_updates.h"
 
@@ -84,7 +84,7 @@ class PageWorld : public PageHost {
   NativeRuntime runtime{Clock::system()};
   Preferences preferences{folder.path() / "preferences.json"};
   NetworkState network;
-  FakeKeyStore keys;
+  PlayedKeyStore keys;
   MobileAccountCoordinator accounts{keys};
   DesktopPreferences appearance{preferences};
   Isolated<OfflineVault> vault{std::make_unique<OfflineVault>(folder.path() / "vault", accounts)};

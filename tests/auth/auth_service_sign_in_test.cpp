@@ -22,7 +22,7 @@ std::string codeOf(Running<T> running) {
   return "none";
 }
 
-/// The fake identity client shows no page, so anything may stand for the window.
+/// The played identity client shows no page, so anything may stand for the window.
 Ref<GtkWindow> anyWindow() {
   return Ref<GtkWindow>::adopt(static_cast<GtkWindow*>(g_object_new(G_TYPE_OBJECT, nullptr)));
 }

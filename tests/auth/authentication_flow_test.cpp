@@ -5,7 +5,7 @@
 #include "core/auth_failure.h"
 #include "identity/identity_error.h"
 #include "identity/ui_error.h"
-#include "support/fake_sign_in_services.h"
+#include "support/played_sign_in_services.h"
 
 using namespace velmor;
 using namespace velmor::test;
@@ -40,7 +40,7 @@ class AuthenticationFlowTest : public testing::Test {
     return (form.password + form.confirmation + form.previousPassword + form.code).empty();
   }
 
-  FakeSignInServices services;
+  PlayedSignInServices services;
   std::vector<NativeSessionSnapshot> sessions;
   std::shared_ptr<NativeAuthenticationFlow> flow = std::make_shared<NativeAuthenticationFlow>(
       services, "signIn", [this](const auto& session) { sessions.push_back(session); });

@@ -5,8 +5,8 @@
 #include "core/auth_failure.h"
 #include "core/desktop_failure.h"
 #include "support/authentication_form.h"
-#include "support/fake_sign_in_services.h"
 #include "support/picture.h"
+#include "support/played_sign_in_services.h"
 #include "support/web_sheet.h"
 
 using namespace velmor;
@@ -30,7 +30,7 @@ class AuthenticationPresenterTest : public testing::Test {
   }
 
   ParentWindow parent;
-  FakeSignInServices services;
+  PlayedSignInServices services;
   NativeAuthenticationPresenter presenter{services, [] {}};
 };
 

@@ -5,8 +5,8 @@
 
 #include "identity/ui_error.h"
 #include "support/authentication_form.h"
-#include "support/fake_sign_in_services.h"
 #include "support/picture.h"
+#include "support/played_sign_in_services.h"
 
 using namespace velmor;
 using namespace velmor::test;
@@ -45,7 +45,7 @@ class AuthenticationViewTest : public testing::Test {
     return place.origin.y;
   }
 
-  FakeSignInServices services;
+  PlayedSignInServices services;
   const bool ready = (adw_init(), true);
   Ref<GtkWindow> window = Ref<GtkWindow>::keep(GTK_WINDOW(adw_window_new()));
   std::shared_ptr<NativeAuthenticationFlow> flow =

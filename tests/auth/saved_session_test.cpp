@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "auth/gate_policy.h"
-#include "support/fake_key_store.h"
 #include "support/loop.h"
+#include "support/played_key_store.h"
 #include "support/temporary_folder.h"
 
 using namespace velmor;
@@ -14,14 +14,14 @@ TEST(PrincipalStore, IsLockedOnlyByTheSingleByteOne) {
   const std::pair<std::optional<Bytes>, bool> cases[] = {
       {std::nullopt, false}, {Bytes{}, false}, {Bytes{0}, false}, {Bytes{1}, true}, {Bytes{1, 1}, false}};
   for (const auto& [item, locked] : cases) {
-    FakeKeyStore keys;
+    PlayedKeyStore keys;
     if (item) keys.items["logout-lock"] = *item;
     EXPECT_EQ(await(AuthPrincipalStore(keys).logoutLocked()), locked);
   }
 }
 
 TEST(PrincipalStore, KeepsTheUserAsAnObjectOfTwoTexts) {
-  FakeKeyStore keys;
+  PlayedKeyStore keys;
   AuthPrincipalStore store(keys);
   await(store.save({.userId = "u1", .username = "anna"}));
   EXPECT_EQ(parseJson(textOf(keys.items.at("verified-owner"))),
@@ -51,7 +51,7 @@ TEST(InstallMarker, RunsTheActionUntilItHasSucceededOnce) {
 
 TEST(SavedSession, IsOverAlsoIfTheProgramEndsWhileTheKeyringStillAsks) {
   const TemporaryFolder folder;
-  FakeKeyStore keys;
+  PlayedKeyStore keys;
   SavedSession saved(keys, folder.path());
   await(saved.remember({.userId = "u1", .username = "anna"}));
   keys.calls.clear();
@@ -59,7 +59,7 @@ TEST(SavedSession, IsOverAlsoIfTheProgramEndsWhileTheKeyringStillAsks) {
   const auto leaving = spawn([&]() -> Task<> { co_await saved.forget(); });
   runUntil([&] { return !keys.calls.empty(); });
 
-  FakeKeyStore later;
+  PlayedKeyStore later;
   later.items = keys.items;
   SavedSession nextLaunch(later, folder.path());
   const auto state = await(nextLaunch.load());

@@ -5,9 +5,9 @@
 #include "browser/scc_pdf_request.h"
 #include "core/desktop_failure.h"
 #include "core/offline_error.h"
-#include "support/fake_clock.h"
-#include "support/fake_key_store.h"
 #include "support/loop.h"
+#include "support/played_clock.h"
+#include "support/played_key_store.h"
 #include "support/played_tab.h"
 
 using namespace velmor;
@@ -23,7 +23,7 @@ constexpr auto kWait = "Wait for SCC to finish loading, then retry.";
 class Pages : public testing::Test {
  protected:
   Pages() {
-    state.hold("run", SCCBrowserState::Kind::run);
+    state.hold("run", SCCBrowserState::Kind::person);
     tab = add("/Members/Search.aspx");
   }
 
@@ -69,9 +69,9 @@ class Pages : public testing::Test {
     }
   }
 
-  FakeKeyStore keys;
+  PlayedKeyStore keys;
   MobileAccountCoordinator accounts{keys};
-  FakeClock clock;
+  PlayedClock clock;
   SCCBrowserState state;
   SCCPages pages{state, accounts, clock};
   SCCHolder holder{activated(), "run"};
@@ -127,7 +127,7 @@ TEST_F(Pages, StopWithTheirRunAndItsAccount) {
   EXPECT_TRUE(pages.warnings().empty());
   EXPECT_EQ(send("SCC_READ_FACETS"), kCancelled);
   EXPECT_EQ(tab->calls.size(), 1U);
-  state.hold("run", SCCBrowserState::Kind::run);
+  state.hold("run", SCCBrowserState::Kind::person);
   accounts.deactivate();
   EXPECT_EQ(send("SCC_READ_FACETS"), OfflineError::accountChanged().text());
 }
@@ -154,6 +154,12 @@ TEST_F(Pages, AreLeftOnlyWhereTheCommandLeads) {
   tab->url = onSite("/Members/Search.aspx");
   onCall([this] { tab->url = "https://other.test/Members/"; });
   EXPECT_EQ(send("SCC_LOGIN"), kCancelled);
+
+  // Nobody has cancelled a research run then: it looks whether it is still signed in.
+  state.release();
+  state.hold("run", SCCBrowserState::Kind::run);
+  tab->url = onSite("/Members/Search.aspx");
+  EXPECT_EQ(send("SCC_LOGIN"), DesktopFailure::timeout().text());
 }
 
 TEST_F(Pages, OpenWindowsOnlyForTheCommandsThatDo) {

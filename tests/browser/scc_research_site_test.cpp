@@ -11,9 +11,9 @@
 #include "platform/files.h"
 #include "platform/http_failure.h"
 #include "research/facet_paths.h"
-#include "support/fake_key_store.h"
 #include "support/loop.h"
 #include "support/played_browser_window.h"
+#include "support/played_key_store.h"
 #include "support/played_tab.h"
 #include "support/sandbox.h"
 
@@ -125,7 +125,7 @@ class ResearchSite : public testing::Test {
 
   Sandbox sandbox;
   TemporaryFolder transit;
-  FakeKeyStore keys;
+  PlayedKeyStore keys;
   MobileAccountCoordinator accounts{keys};
   SCCCredentialStore logins{keys, accounts};
   SCCBrowserWindow screen{[] { return Row(); }};

@@ -6,8 +6,8 @@
 #include "core/desktop_failure.h"
 #include "core/offline_error.h"
 #include "platform/files.h"
-#include "support/fake_clock.h"
 #include "support/in_page.h"
+#include "support/played_clock.h"
 #include "support/played_tab.h"
 #include "support/played_web.h"
 #include "support/web_sheet.h"
@@ -69,7 +69,7 @@ class WebTab : public testing::Test {
     return running;
   }
 
-  FakeClock clock;
+  PlayedClock clock;
   PlayedWeb web{std::string(build::kResearchHost), "other.test"};
   SCCBrowserState state;
   bool isSignedIn = true;

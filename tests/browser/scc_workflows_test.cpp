@@ -10,10 +10,10 @@
 #include "core/desktop_failure.h"
 #include "platform/http_failure.h"
 #include "research/facet_paths.h"
-#include "support/fake_clock.h"
-#include "support/fake_key_store.h"
 #include "support/loop.h"
 #include "support/played_browser_window.h"
+#include "support/played_clock.h"
+#include "support/played_key_store.h"
 #include "support/played_tab.h"
 #include "support/temporary_folder.h"
 
@@ -79,10 +79,10 @@ class Workflows : public testing::Test {
     co_await site.search.extractResults(options, holder, [](auto) -> Task<> { co_return; });
   }
 
-  FakeKeyStore keys;
+  PlayedKeyStore keys;
   MobileAccountCoordinator accounts{keys};
   SCCCredentialStore logins{keys, accounts};
-  FakeClock clock;
+  PlayedClock clock;
   TemporaryFolder transit;
   SCCBrowserState state;
   SCCPages pages{state, accounts, clock};

@@ -9,9 +9,9 @@
 #include "content/content_http.h"
 #include "content/content_urls.h"
 #include "core/json.h"
-#include "support/fake_clock.h"
-#include "support/fake_key_store.h"
 #include "support/loop.h"
+#include "support/played_clock.h"
+#include "support/played_key_store.h"
 #include "support/temporary_folder.h"
 #include "vault/vault_driver.h"
 
@@ -61,8 +61,8 @@ struct ContentWorld {
 
   TemporaryFolder folder;
   const std::filesystem::path transit = folder.path() / "transit";
-  FakeClock clock;
-  FakeKeyStore keys;
+  PlayedClock clock;
+  PlayedKeyStore keys;
   MobileAccountCoordinator accounts{keys};
   VaultDriver saved{folder.path() / "vault", accounts, folder.path(), clock};
   Isolated<OfflineVault>& vault = saved.vault;

@@ -6,8 +6,8 @@
 
 #include "core/identifiers.h"
 #include "core/notifications.h"
-#include "support/fake_clock.h"
 #include "support/loop.h"
+#include "support/played_clock.h"
 
 using namespace velmor;
 using namespace velmor::test;
@@ -25,7 +25,7 @@ class NativeRuntimeTest : public testing::Test {
   }
   using Paths = std::vector<std::string>;
 
-  FakeClock clock;
+  PlayedClock clock;
   NativeRuntime runtime{clock};
   std::vector<Json> announced;
   Observer links = observe<DeepLinkArrived>([this](const auto& event) { announced.push_back(event.link); });

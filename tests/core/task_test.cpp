@@ -10,8 +10,8 @@
 #include "core/spawn.h"
 #include "core/turns.h"
 #include "core/worker.h"
-#include "support/fake_clock.h"
 #include "support/loop.h"
+#include "support/played_clock.h"
 
 using namespace velmor;
 using namespace velmor::test;
@@ -221,7 +221,7 @@ TEST(Clock, WakesEachSleeperInItsTurn) {
 }
 
 TEST(Within, EndsAtTheLimitEvenIfTheWorkNeverEnds) {
-  FakeClock clock;
+  PlayedClock clock;
   const Completion<> never;
   const auto stubborn = [never]() -> Task<int> {
     co_await never.waitToEnd();
@@ -238,7 +238,7 @@ TEST(Within, EndsAtTheLimitEvenIfTheWorkNeverEnds) {
 }
 
 TEST(Within, ADeadlineInsideLastingWorkOutlivesQuitting) {
-  FakeClock clock;
+  PlayedClock clock;
   const Completion<int> answer;
   const auto ask = [answer]() -> Task<int> { co_return co_await answer.wait(); };
   const auto running = spawnLasting([&]() -> Task<int> { co_return co_await within(clock, 5s, ask()); });

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "support/fake_clock.h"
+#include "support/played_clock.h"
 #include "support/web_sheet.h"
 
 using namespace velmor;
@@ -25,7 +25,7 @@ void press(GtkWindow* window, guint key, GdkModifierType modifiers) {
 }  // namespace
 
 TEST(Typing, IsTextInTheChosenWindows) {
-  FakeClock clock;
+  PlayedClock clock;
   const ParentWindow chosen;
   const Typing typing([&](auto* window) { return window != chosen.window().get(); }, clock);
   const ParentWindow other;

@@ -4,7 +4,7 @@
 
 #include "desktop/browser_sign_in.h"
 #include "desktop/web_sign_in_window.h"
-#include "support/fake_clock.h"
+#include "support/played_clock.h"
 #include "support/sandbox.h"
 #include "support/web_sheet.h"
 
@@ -40,7 +40,7 @@ class WebSignInTest : public testing::Test {
 class WebSignInWindowTest : public WebSignInTest {
  protected:
   Sandbox sandbox_;
-  FakeClock clock_;
+  PlayedClock clock_;
   WebSignInWindow window_{{.proxy = sandbox_.proxy, .certificates = sandbox_.certificates}, clock_};
 };
 

@@ -9,8 +9,8 @@
 #include "identity/ui_error.h"
 #include "places.h"
 #include "platform/files.h"
-#include "support/fake_clock.h"
-#include "support/fake_key_store.h"
+#include "support/played_clock.h"
+#include "support/played_key_store.h"
 #include "support/sandbox.h"
 #include "support/web_sheet.h"
 
@@ -73,8 +73,8 @@ class CognitoClientTest : public testing::Test {
   const NativeCognitoConfiguration configuration_ = NativeCognitoConfiguration::parse(
       textOf(readFile(VELMOR_SOURCE "/resources/MobileConfiguration.json", 65'536)));
   Sandbox sandbox_;
-  FakeKeyStore keys_;
-  FakeClock clock_;
+  PlayedKeyStore keys_;
+  PlayedClock clock_;
   WebSignInWindow pages_{{.proxy = sandbox_.proxy, .certificates = sandbox_.certificates}};
   Program program_{*this};
 };

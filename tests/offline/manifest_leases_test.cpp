@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "support/fake_clock.h"
+#include "support/played_clock.h"
 
 using namespace velmor;
 using namespace velmor::test;
@@ -29,7 +29,7 @@ class Leases : public testing::Test {
     return found;
   }
 
-  FakeClock clock;
+  PlayedClock clock;
   ManifestLeases leases{clock};
 };
 

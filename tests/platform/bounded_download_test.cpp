@@ -4,9 +4,9 @@
 #include <sys/stat.h>
 
 #include "core/offline_error.h"
-#include "support/fake_clock.h"
 #include "support/hand_fed_server.h"
 #include "support/loop.h"
+#include "support/played_clock.h"
 #include "support/sandbox.h"
 
 using namespace velmor;
@@ -124,7 +124,7 @@ TEST_F(Downloads, EndWhenTheServerFallsSilentAndAfterAQuarterOfAnHour) {
     Clock::Duration timeLimit, first, second;
   };
   for (const auto& [timeLimit, first, second] : {Case{60s, 59s, 60s}, Case{10min, 9min, 6min}}) {
-    FakeClock clock;
+    PlayedClock clock;
     BoundedDownloadTransport transport(HttpClient({}, HttpClient::Cookies::refused, clock), folder.path(), {},
                                        clock);
     HandFedServer server;

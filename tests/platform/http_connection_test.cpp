@@ -3,9 +3,9 @@
 #include "core/notifications.h"
 #include "platform/http.h"
 #include "platform/network_state.h"
-#include "support/fake_clock.h"
 #include "support/hand_fed_server.h"
 #include "support/loop.h"
+#include "support/played_clock.h"
 
 using namespace velmor;
 using namespace velmor::test;
@@ -49,7 +49,7 @@ class HttpConnections : public testing::Test {
 
   Sandbox sandbox;
   HandFedServer server{sandbox};
-  FakeClock clock;
+  PlayedClock clock;
   HttpClient client{{.authorities = sandbox.authority}, HttpClient::Cookies::refused, clock};
 };
 

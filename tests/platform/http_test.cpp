@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "support/fake_clock.h"
 #include "support/loop.h"
+#include "support/played_clock.h"
 #include "support/sandbox.h"
 
 using namespace velmor;
@@ -98,7 +98,7 @@ TEST_F(Http, TellsFailuresApart) {
 }
 
 TEST_F(Http, ASilentServerEndsAtTheLimitAndACancelAtOnce) {
-  FakeClock clock;
+  PlayedClock clock;
   HttpClient patient(route, HttpClient::Cookies::refused, clock);
   answer({{"silence", true}});
   const auto send = [&]() -> Task<HttpResponse> { co_return co_await patient.send({.url = kPage}, 100); };

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "support/fake_clock.h"
 #include "support/loop.h"
+#include "support/played_clock.h"
 #include "support/private_keyring.h"
 
 using namespace velmor;
@@ -125,7 +125,7 @@ TEST(Keychain, IsUnavailableWithoutAService) {
 
 TEST(Keychain, GivesUpOnAServiceThatStoppedAnsweringAndFindsItAgain) {
   PrivateKeyring keyring;
-  FakeClock clock;
+  PlayedClock clock;
   OfflineKeychain keychain("Velmor.Law", "service", clock);
   await(keychain.store({1}, "a"));
 

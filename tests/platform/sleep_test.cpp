@@ -12,8 +12,8 @@
 #include "core/notifications.h"
 #include "core/spawn.h"
 #include "platform/gio.h"
-#include "support/fake_clock.h"
 #include "support/loop.h"
+#include "support/played_clock.h"
 
 using namespace velmor;
 using namespace velmor::test;
@@ -30,15 +30,15 @@ constexpr auto kInterface = R"(
   </interface></node>)";
 
 /// The system's login service, on a bus of the test's own.
-class FakeLogin {
+class PlayedLogin {
  public:
-  FakeLogin() : bus_(Ref<GTestDBus>::adopt(g_test_dbus_new(G_TEST_DBUS_NONE))) {
+  PlayedLogin() : bus_(Ref<GTestDBus>::adopt(g_test_dbus_new(G_TEST_DBUS_NONE))) {
     g_test_dbus_up(bus_.get());
     g_setenv("DBUS_SYSTEM_BUS_ADDRESS", g_test_dbus_get_bus_address(bus_.get()), TRUE);
     GlibCheck error;
     connection_ = Ref<GDBusConnection>::adopt(g_bus_get_sync(G_BUS_TYPE_SYSTEM, nullptr, error));
     const Owned<GDBusNodeInfo, g_dbus_node_info_unref> node(g_dbus_node_info_new_for_xml(kInterface, error));
-    const GDBusInterfaceVTable table = {&FakeLogin::inhibit, nullptr, nullptr, {}};
+    const GDBusInterfaceVTable table = {&PlayedLogin::inhibit, nullptr, nullptr, {}};
     g_dbus_connection_register_object(connection_.get(), "/org/freedesktop/login1", node->interfaces[0],
                                       &table, this, nullptr, error);
     const Owned<GVariant, g_variant_unref> owned(
@@ -47,11 +47,11 @@ class FakeLogin {
                                     nullptr, G_DBUS_CALL_FLAGS_NONE, 5000, nullptr, error));
     error.raise();
   }
-  ~FakeLogin() {
+  ~PlayedLogin() {
     ::close(watched_);
     g_test_dbus_stop(bus_.get());
   }
-  FakeLogin(const FakeLogin&) = delete;
+  PlayedLogin(const PlayedLogin&) = delete;
 
   void announce(bool sleeps) {
     g_dbus_connection_emit_signal(connection_.get(), nullptr, "/org/freedesktop/login1",
@@ -68,7 +68,7 @@ class FakeLogin {
  private:
   static void inhibit(GDBusConnection*, const char*, const char*, const char*, const char*,
                       GVariant* parameters, GDBusMethodInvocation* call, gpointer data) {
-    auto* self = static_cast<FakeLogin*>(data);
+    auto* self = static_cast<PlayedLogin*>(data);
     self->asked = GText(g_variant_print(parameters, FALSE)).get();
     std::array<int, 2> pipe{};
     ASSERT_EQ(::pipe2(pipe.data(), O_CLOEXEC), 0);
@@ -85,8 +85,8 @@ class FakeLogin {
 }  // namespace
 
 TEST(SleepWatch, HoldsSleepBackForLastingWorkUpToThreeSeconds) {
-  FakeLogin login;
-  FakeClock clock;
+  PlayedLogin login;
+  PlayedClock clock;
   const SleepWatch watch(clock);
   runUntil([&] { return login.isHeldBack(); });
   EXPECT_EQ(login.asked, "('sleep', 'Velmor.Law', 'Saving your work', 'delay')");

@@ -6,7 +6,7 @@
 #include <csignal>
 
 #include "research/capture_world.h"
-#include "support/fake_key_store.h"
+#include "support/played_key_store.h"
 
 using namespace velmor;
 using namespace velmor::test;
@@ -29,7 +29,7 @@ void announce(const std::string& work, int number, Task<> task) {
 /// Takes the folder and the number to begin with.
 int main(int, char** arguments) {
   prctl(PR_SET_PDEATHSIG, SIGKILL);
-  FakeKeyStore keys;
+  PlayedKeyStore keys;
   keys.items["key." + sha256Hex("ada")] = Bytes(32, 7);
   MobileAccountCoordinator accounts(keys);
   await(accounts.activateAccount("ada"));

@@ -7,8 +7,8 @@
 #include <csignal>
 #include <random>
 
-#include "support/fake_key_store.h"
 #include "support/loop.h"
+#include "support/played_key_store.h"
 #include "vault/vault_driver.h"
 
 using namespace velmor;
@@ -79,7 +79,7 @@ class Victim {
   }
 
   std::minstd_rand random_;
-  FakeKeyStore keys_;
+  PlayedKeyStore keys_;
   MobileAccountCoordinator accounts_{keys_};
   VaultDriver driver_;
 };

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "support/fake_key_store.h"
 #include "support/picture.h"
+#include "support/played_key_store.h"
 #include "support/web_sheet.h"
 
 using namespace velmor;
@@ -11,7 +11,7 @@ using namespace velmor::test;
 
 TEST(SccCredentialSheet, ShowsItselfInBothAppearances) {
   makeStill();
-  FakeKeyStore keys;
+  PlayedKeyStore keys;
   MobileAccountCoordinator accounts(keys);
   await(accounts.activateAccount("ada"));
   const auto ada = accounts.requireAccount();
@@ -39,7 +39,7 @@ TEST(SccCredentialSheet, ShowsItselfInBothAppearances) {
 }
 
 TEST(SccCredentialSheet, ClosesWithItsAccount) {
-  FakeKeyStore keys;
+  PlayedKeyStore keys;
   MobileAccountCoordinator accounts(keys);
   await(accounts.activateAccount("ada"));
   SCCCredentialStore logins(keys, accounts);

@@ -4,8 +4,8 @@
 
 #include "core/notifications.h"
 #include "core/offline_error.h"
-#include "support/fake_key_store.h"
 #include "support/loop.h"
+#include "support/played_key_store.h"
 
 using namespace velmor;
 using namespace velmor::test;
@@ -15,7 +15,7 @@ namespace {
 constexpr auto kPasswordNeeded = "Enter the SCC password when connecting or changing the username.";
 
 /// A keyring whose changes take as long as the test wants, once they have begun.
-class SlowKeyStore : public FakeKeyStore {
+class SlowKeyStore : public PlayedKeyStore {
  public:
   Completion<> changed;
   bool changing = false;
@@ -53,7 +53,7 @@ class SccCredentialStoreTest : public testing::Test {
     return login->username + "/" + login->password + (login->closePreviousSession ? "/closes" : "");
   }
 
-  FakeKeyStore keys;
+  PlayedKeyStore keys;
   MobileAccountCoordinator accounts{keys};
   SCCCredentialStore logins{keys, accounts};
   int changes = 0;

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "support/fake_key_store.h"
 #include "support/loop.h"
+#include "support/played_key_store.h"
 #include "support/rows.h"
 
 using namespace velmor;
@@ -40,7 +40,7 @@ class SccCredentialViewTest : public testing::Test {
   }
   std::string shown() { return textOf({view->rows()}); }
 
-  FakeKeyStore keys;
+  PlayedKeyStore keys;
   MobileAccountCoordinator accounts{keys};
   SCCCredentialStore logins{keys, accounts};
   bool closed = false;

@@ -10,10 +10,10 @@
 #include "platform/transit_file.h"
 #include "runs/played_run_browser.h"
 #include "runs/run_services.h"
-#include "support/fake_clock.h"
-#include "support/fake_key_store.h"
 #include "support/hooked_files.h"
 #include "support/loop.h"
+#include "support/played_clock.h"
+#include "support/played_key_store.h"
 #include "support/temporary_folder.h"
 
 namespace velmor::test {
@@ -139,11 +139,11 @@ class RunWorld {
   std::int64_t generation_ = 0;
 
  public:
-  FakeClock clock;
+  PlayedClock clock;
   TemporaryFolder folder;
   std::filesystem::path place;
   HookedFiles disk;
-  FakeKeyStore keys;
+  PlayedKeyStore keys;
   MobileAccountCoordinator accounts{keys};
   NativeAuthSessionFence fence;
   NetworkState network;

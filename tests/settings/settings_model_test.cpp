@@ -31,7 +31,7 @@ class SettingsModel : public SessionTest {
 
   Isolated<OfflineVault> vault{std::make_unique<OfflineVault>(folder.path() / "vault", *accounts)};
   NetworkState network;
-  FakeKeyStore loginKeys;
+  PlayedKeyStore loginKeys;
   SCCCredentialStore logins{loginKeys, *accounts};
   bool hasProfile = false;
   Json updateStatus = {{"state", "embedded"}};

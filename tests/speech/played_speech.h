@@ -10,8 +10,8 @@
 
 #include "speech/speech_page.h"
 #include "speech/speech_service.h"
-#include "support/fake_clock.h"
 #include "support/loop.h"
+#include "support/played_clock.h"
 
 namespace velmor::test {
 
@@ -207,7 +207,7 @@ class PlayedSpeech : public SpeechPage {
   PlayedSound sound{.stage = stage};
   SpeechRecognisers recognisers;
   PlayedVoice voice;
-  FakeClock clock;
+  PlayedClock clock;
   bool active = true;
   bool allowed = true;
   NativeSpeechService service{{.fence = fence,

@@ -5,7 +5,7 @@
 #include "speech/flite_synthesizer.h"
 #include "speech/speech.h"
 #include "speech/speech_page.h"
-#include "support/fake_clock.h"
+#include "support/played_clock.h"
 #include "support/sound_server.h"
 
 using namespace velmor;
@@ -73,7 +73,7 @@ class SoundTrouble : public SpeechPage {
   }
 
   bool isFrozen = false;
-  FakeClock clock;
+  PlayedClock clock;
   Speech speech{fence, "law.velmor.test", [] { return true; }, clock};
 };
 

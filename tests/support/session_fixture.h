@@ -11,10 +11,10 @@
 #include "auth/auth_service.h"
 #include "core/auth_failure.h"
 #include "core/notifications.h"
-#include "support/fake_clock.h"
-#include "support/fake_identity_client.h"
-#include "support/fake_key_store.h"
 #include "support/loop.h"
+#include "support/played_clock.h"
+#include "support/played_identity_client.h"
+#include "support/played_key_store.h"
 #include "support/temporary_folder.h"
 
 namespace velmor::test {
@@ -46,7 +46,7 @@ NativeAuthFailure::Kind failureOf(Task<T> task) {
 
 /// A keyring that fails one write: the next one if 1, the one after it if 2. The item changes all the same,
 /// because an answer can be lost. All later writes are refused if it `staysBroken`.
-class FlakyKeyStore : public FakeKeyStore {
+class FlakyKeyStore : public PlayedKeyStore {
  public:
   int failingWrite = 0;
   bool staysBroken = false;
@@ -56,11 +56,11 @@ class FlakyKeyStore : public FakeKeyStore {
     refusesWriting = false;
   }
   Task<> store(Bytes secret, std::string account, Check check) override {
-    co_await FakeKeyStore::store(std::move(secret), std::move(account), std::move(check));
+    co_await PlayedKeyStore::store(std::move(secret), std::move(account), std::move(check));
     count();
   }
   Task<> remove(std::string account, Check check) override {
-    co_await FakeKeyStore::remove(std::move(account), std::move(check));
+    co_await PlayedKeyStore::remove(std::move(account), std::move(check));
     count();
   }
 
@@ -76,10 +76,10 @@ class FlakyKeyStore : public FakeKeyStore {
 /// identity client outlives a launch.
 class SessionTest : public testing::Test, protected SessionListener {
  protected:
-  FakeClock clock;
+  PlayedClock clock;
   TemporaryFolder folder;
   FlakyKeyStore keys;
-  FakeIdentityClient identity{clock};
+  PlayedIdentityClient identity{clock};
   HttpClient http{HttpRoute{}};
 
   NativeAuthSessionFence fence;

@@ -6,8 +6,8 @@
 #include "core/record_json.h"
 #include "core/update_failure.h"
 #include "platform/files.h"
-#include "support/fake_key_store.h"
 #include "support/loop.h"
+#include "support/played_key_store.h"
 #include "support/sandbox.h"
 #include "support/temporary_folder.h"
 #include "updates/desktop_update_installation.h"
@@ -52,7 +52,7 @@ class UpdateService : public testing::Test {
   std::size_t heard = 0;
   UpdateAuthorization session{.ownerId = "ada", .generation = 1, .idToken = tokenOf("ada@example.test")};
   std::string freshToken = session.idToken;
-  FakeKeyStore keys;
+  PlayedKeyStore keys;
   DesktopUpdateInstallation installation{UpdateKeychain(keys)};
   UpdateRemovalContextStore removalContexts;
   BoundedDownloadTransport transport{HttpClient({.proxy = sandbox.proxy, .authorities = sandbox.authority}),

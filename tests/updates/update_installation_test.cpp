@@ -2,8 +2,8 @@
 
 #include "core/record_json.h"
 #include "core/update_failure.h"
-#include "support/fake_key_store.h"
 #include "support/loop.h"
+#include "support/played_key_store.h"
 #include "updates/desktop_update_installation.h"
 
 using namespace velmor;
@@ -25,7 +25,7 @@ class Installation : public testing::Test {
   }
   void put(const std::string& account, std::string_view text) { keys.items[account] = bytesOf(text); }
 
-  FakeKeyStore keys;
+  PlayedKeyStore keys;
   DesktopUpdateInstallation installation{UpdateKeychain(keys)};
 };
 

@@ -7,9 +7,9 @@
 
 #include "core/record_json.h"
 #include "platform/files.h"
-#include "support/fake_clock.h"
-#include "support/fake_key_store.h"
 #include "support/loop.h"
+#include "support/played_clock.h"
+#include "support/played_key_store.h"
 #include "support/sandbox.h"
 #include "support/temporary_folder.h"
 #include "updates/desktop_update_installation.h"
@@ -150,8 +150,8 @@ class UpdateWorld : public testing::Test {
   const std::string token =
       sandbox.ask("POST", "/tokens", {{"email", "ada@example.test"}}).at("IdToken").get<std::string>();
   TemporaryFolder folder, web;
-  FakeKeyStore keys;
-  FakeClock clock;
+  PlayedKeyStore keys;
+  PlayedClock clock;
   std::unique_ptr<UpdateProcess> process;
 };
 

@@ -4,8 +4,8 @@
 
 #include "core/notifications.h"
 #include "core/offline_error.h"
-#include "support/fake_key_store.h"
 #include "support/loop.h"
+#include "support/played_key_store.h"
 
 using namespace velmor;
 using namespace velmor::test;
@@ -47,7 +47,7 @@ class Accounts : public testing::Test {
     return std::exchange(changes_, 0);
   }
 
-  FakeKeyStore keys;
+  PlayedKeyStore keys;
   std::vector<std::string> putAside;
   MobileAccountCoordinator accounts{keys, [this](std::string folder) -> Task<> {
                                       EXPECT_FALSE(keys.items.contains(keyOf(folder)));

@@ -6,9 +6,9 @@
 #include <functional>
 #include <string>
 
-#include "support/fake_clock.h"
-#include "support/fake_key_store.h"
 #include "support/loop.h"
+#include "support/played_clock.h"
+#include "support/played_key_store.h"
 #include "support/temporary_folder.h"
 #include "vault/chunk_cipher.h"
 #include "vault/offline_vault.h"
@@ -119,8 +119,8 @@ class VaultTest : public testing::Test {
 
   TemporaryFolder folder;
   const std::filesystem::path root = folder.path() / "vault";
-  FakeClock clock;
-  FakeKeyStore keys;
+  PlayedClock clock;
+  PlayedKeyStore keys;
   MobileAccountCoordinator accounts{keys, [this](std::string owner) -> Task<> {
                                       vault->putAside(owner);
                                       co_return;

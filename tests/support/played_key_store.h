@@ -9,7 +9,7 @@
 namespace velmor::test {
 
 /// A keyring in memory that refuses, or keeps its callers waiting, when the test says so.
-class FakeKeyStore : public OfflineKeyStore {
+class PlayedKeyStore : public OfflineKeyStore {
  public:
   std::map<std::string, Bytes> items;
   bool refusesReading = false;

@@ -15,9 +15,9 @@
 namespace velmor::test {
 
 /// An identity client whose answers the test chooses and may hold back.
-class FakeIdentityClient : public IdentityClient {
+class PlayedIdentityClient : public IdentityClient {
  public:
-  explicit FakeIdentityClient(Clock& clock) : clock_(clock) {}
+  explicit PlayedIdentityClient(Clock& clock) : clock_(clock) {}
 
   /// The person whose session it keeps.
   std::optional<std::string> user;

@@ -15,7 +15,7 @@ inline const NativeSessionSnapshot kSession{
     .state = "signedIn", .principal = NativePrincipal{"owner-1", "ada"}, .generation = 4};
 
 /// Notes what the screens ask for, and answers when the test says so.
-class FakeSignInServices : public SignInServices {
+class PlayedSignInServices : public SignInServices {
  public:
   /// The latest call, such as "signIn ada@firm.test secret".
   std::string asked() const { return calls.empty() ? "" : calls.back(); }

@@ -8,7 +8,7 @@
 namespace velmor::test {
 
 /// A clock that stands still until the test turns it.
-class FakeClock : public Clock {
+class PlayedClock : public Clock {
  public:
   Instant now() const override { return Instant(elapsed_); }
   Date date() const override { return start_ + std::chrono::duration_cast<Date::duration>(elapsed_); }
