@@ -15,6 +15,9 @@ namespace {
 
 using namespace std::chrono_literals;
 
+// With 15 the result still moved by 0.04 either way.
+constexpr int kRounds = 60;
+
 /// Hears from the page, whose first script does nothing but ask here. It is all the network that the program
 /// has.
 class Ear {
@@ -125,6 +128,8 @@ int main() {
 
   auto places = parseJson(textOf(readFile(sandbox.folder() / "sandbox.json", 1 << 20)));
   places["proxy"] = page.address();
+  // Only the sandbox's edition reads any.
+  places["certificates"] = "";
   std::ofstream(sandbox.folder() / "sandbox.json") << places.dump();
   g_setenv("VELMOR_SANDBOX", sandbox.folder().c_str(), TRUE);
   const auto data = sandbox.folder() / "bare";
@@ -132,8 +137,8 @@ int main() {
   const auto floor = [&] {
     return timeStart(page, {VELMOR_BUILD "/bench/bare-window", web.source().c_str(), data.c_str(), nullptr});
   };
-  bench::compareTimes("Start to the page's first script, against a bare web view", 15, ours, floor, 1.2);
+  bench::compareTimes("Start to the page's first script, against a bare web view", kRounds, ours, floor, 1.2);
   fetchUpdate(sandbox);
   acceptUpdate(sandbox);
-  bench::compareTimes("The same with a newer web build", 15, ours, floor, 1.2);
+  bench::compareTimes("The same with a newer web build", kRounds, ours, floor, 1.2);
 }

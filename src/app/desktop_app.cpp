@@ -14,6 +14,7 @@
 #include "core/url.h"
 #include "desktop/bring_to_front.h"
 #include "desktop/printing.h"
+#include "platform/keyring.h"
 #include "platform/transit_file.h"
 
 namespace velmor {
@@ -51,8 +52,6 @@ DesktopApp::~DesktopApp() {
 }
 
 int DesktopApp::run(int count, char** arguments) {
-  // Otherwise a second launch would not pass on the desktop's leave to bring the window to the front.
-  gtk_init();
   return g_application_run(G_APPLICATION(application_.get()), count, arguments);
 }
 
@@ -61,6 +60,9 @@ void DesktopApp::runProcess(int count, char** arguments) {
   // The lists of a large case pass from thread to thread. With a heap for each, most of what they once took
   // would stay with the program: a gigabyte after a case of 1,000 documents.
   mallopt(M_ARENA_MAX, 2);
+  // Otherwise a second launch would not pass on the desktop's leave to bring the window to the front.
+  gtk_init();
+  OfflineKeychain::connectAhead();
   const int code = run(count, arguments);
   std::fflush(nullptr);
   if (nextLaunch_) {

@@ -1,5 +1,7 @@
 #include "platform/keyring.h"
 
+#include <thread>
+
 #include "core/turns.h"
 #include "platform/gio.h"
 #include "platform/secret_service.h"
@@ -87,6 +89,14 @@ Task<T> withKeyring(Clock& clock, bool mayPrompt, AsyncFunction<T(Keyring&)> ope
 }  // namespace
 
 void OfflineKeychain::allowPrompt() { access().mayPrompt = true; }
+
+void OfflineKeychain::connectAhead() {
+  // Not on a shared thread: a service that does not answer would hold it up. The library keeps the
+  // connection.
+  std::thread([] {
+    Ref<SecretService>::adopt(secret_service_get_sync(SECRET_SERVICE_OPEN_SESSION, nullptr, nullptr));
+  }).detach();
+}
 
 std::map<std::string, std::string> OfflineKeychain::attributes(const std::string& account) const {
   return {{"application", label_}, {"service", service_}, {"account", account}};

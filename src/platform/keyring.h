@@ -55,6 +55,10 @@ class OfflineKeychain : public OfflineKeyStore {
   /// grant another when the person signs in or asks to retry. Without it a locked keyring is unavailable.
   static void allowPrompt();
 
+  /// Connects to the keyring while the program does other things, so that its first secret comes sooner.
+  /// Never prompts.
+  static void connectAhead();
+
   Task<std::optional<Bytes>> load(std::string account) override;
   Task<> store(Bytes secret, std::string account, Check check = {}) override;
   Task<> remove(std::string account, Check check = {}) override;
