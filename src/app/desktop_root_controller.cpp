@@ -8,8 +8,10 @@
 #include "browser/computer_use_request.h"
 #include "core/auth_failure.h"
 #include "core/build_settings.h"
+#include "core/desktop_failure.h"
 #include "core/desktop_policy.h"
 #include "desktop/bring_to_front.h"
+#include "desktop/notice.h"
 #include "platform/keyring.h"
 #include "platform/resources.h"
 
@@ -181,10 +183,16 @@ void DesktopRootController::pageCrashed() {
 }
 
 void DesktopRootController::outsideLink(const std::string& url) {
-  if (DesktopPolicy::isResearchSiteURL(Url::parse(url))) {
-    attempt([&] { with_.host.openResearch(url, with_.accounts.requireAccount()); });
-  } else {
+  if (!DesktopPolicy::isResearchSiteURL(Url::parse(url))) {
     with_.host.openOutside(url);
+    return;
+  }
+  try {
+    with_.host.openResearch(url, with_.accounts.requireAccount());
+  } catch (const DesktopFailure& failure) {
+    showNotice(with_.host.window().get(), failure.text(), "");
+  } catch (const OfflineError&) {
+    return;  // The page goes with its account.
   }
 }
 

@@ -7,6 +7,8 @@
 #include "auth/native_sign_in_services.h"
 #include "bridge/page_host.h"
 #include "bridge/shell_plugins.h"
+#include "core/build_settings.h"
+#include "core/desktop_failure.h"
 #include "desktop/web_sign_in_window.h"
 #include "support/in_page.h"
 #include "support/session_fixture.h"
@@ -75,7 +77,9 @@ class Shell : public SessionTest, protected PageHost {
     return true;
   }
   bool openOutside(const std::string&) override { return true; }
-  void openResearch(const std::string&, const OfflineAccount&) override {}
+  void openResearch(const std::string&, const OfflineAccount&) override {
+    throw DesktopFailure::manual("Not now.");
+  }
 
   std::string accountSection;
 
@@ -166,6 +170,17 @@ TEST_F(Shell, OpensThePagesOfAMenuAndGoesBack) {
   root->navigate(true);
   runUntil([&] { return root->canNavigate(false); });
   EXPECT_STREQ(webkit_web_view_get_uri(view), "capacitor://localhost/ask");
+}
+
+TEST_F(Shell, SaysWhyALinkToTheResearchSiteDoesNotOpen) {
+  enter();
+  inPage(GTK_WIDGET(freshPage()), "Object.assign(document.createElement('a'), {href: 'https://" +
+                                      std::string(velmor::build::kResearchHost) + "/'}).click()");
+  const auto notice = [] {
+    return Ref<GtkWidget>::adopt(GTK_WIDGET(g_list_model_get_item(gtk_window_get_toplevels(), 1)));
+  };
+  runUntil([&] { return ADW_IS_MESSAGE_DIALOG(notice().get()); });
+  EXPECT_STREQ(adw_message_dialog_get_heading(ADW_MESSAGE_DIALOG(notice().get())), "Not now.");
 }
 
 TEST_F(Shell, RevivesADeadPageButNotForEver) {
