@@ -94,7 +94,10 @@ void OfflineKeychain::connectAhead() {
   // Not on a shared thread: a service that does not answer would hold it up. The library keeps the
   // connection.
   std::thread([] {
-    Ref<SecretService>::adopt(secret_service_get_sync(SECRET_SERVICE_OPEN_SESSION, nullptr, nullptr));
+    const auto service =
+        Ref<SecretService>::adopt(secret_service_get_sync(SECRET_SERVICE_NONE, nullptr, nullptr));
+    // Only now that the library watches the service: it would keep a session that ended before for good.
+    if (service) secret_service_ensure_session_sync(service.get(), nullptr, nullptr);
   }).detach();
 }
 
