@@ -123,8 +123,8 @@ TEST_F(WebTab, LoadsAgainWhatWasStoppedBeforeItCame) {
   tab->load(onSite("/next"));
   tab->stop();
   tab->reload();
-  runUntil([&] { return !tab->isLoading(); });
-  EXPECT_EQ(call(), (Json{{"at", "/next"}}));
+  // Between the end of the first load and the begin of the second, the tab rests for a moment.
+  runUntil([&] { return failureOf() == R"(answered {"at":"/next"})"; });
 }
 
 TEST_F(WebTab, ComesBackOnceWhenItsProcessDies) {
