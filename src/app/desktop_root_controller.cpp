@@ -8,7 +8,6 @@
 #include "browser/computer_use_request.h"
 #include "core/auth_failure.h"
 #include "core/build_settings.h"
-#include "core/desktop_failure.h"
 #include "core/desktop_policy.h"
 #include "desktop/bring_to_front.h"
 #include "desktop/notice.h"
@@ -183,16 +182,11 @@ void DesktopRootController::pageCrashed() {
 }
 
 void DesktopRootController::outsideLink(const std::string& url) {
-  if (!DesktopPolicy::isResearchSiteURL(Url::parse(url))) {
+  if (DesktopPolicy::isResearchSiteURL(Url::parse(url))) {
+    doOrTell(with_.host.window().get(),
+             [&] { with_.host.openResearch(url, with_.accounts.requireAccount()); });
+  } else {
     with_.host.openOutside(url);
-    return;
-  }
-  try {
-    with_.host.openResearch(url, with_.accounts.requireAccount());
-  } catch (const DesktopFailure& failure) {
-    showNotice(with_.host.window().get(), failure.text(), "");
-  } catch (const OfflineError&) {
-    return;  // The page goes with its account.
   }
 }
 

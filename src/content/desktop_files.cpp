@@ -56,13 +56,7 @@ void DesktopFiles::followLink(const std::string& address, GtkWindow* window,
     with_.openOutside(address);
     return;
   }
-  try {
-    with_.openResearch(address, account);
-  } catch (const DesktopFailure& failure) {
-    showNotice(window, failure.text(), "");
-  } catch (const OfflineError&) {
-    return;  // The window closes with its account.
-  }
+  doOrTell(window, [&] { with_.openResearch(address, account); });
 }
 
 Task<> DesktopFiles::save(Document document, Ref<GtkWindow> window, OfflineAccount account) {

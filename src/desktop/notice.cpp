@@ -2,6 +2,9 @@
 
 #include <adwaita.h>
 
+#include "core/desktop_failure.h"
+#include "core/offline_error.h"
+
 namespace velmor {
 
 void showNotice(GtkWindow* over, const std::string& title, const std::string& text) {
@@ -10,6 +13,16 @@ void showNotice(GtkWindow* over, const std::string& title, const std::string& te
   gtk_window_set_application(GTK_WINDOW(dialog), gtk_window_get_application(over));
   gtk_window_set_destroy_with_parent(GTK_WINDOW(dialog), TRUE);
   gtk_window_present(GTK_WINDOW(dialog));
+}
+
+void doOrTell(GtkWindow* over, const std::function<void()>& step) {
+  try {
+    step();
+  } catch (const OfflineError&) {
+    return;  // The window closes with its account.
+  } catch (...) {
+    showNotice(over, userText(std::current_exception(), DesktopFailure::unsupported().text()), "");
+  }
 }
 
 }  // namespace velmor
