@@ -33,7 +33,9 @@ class Bench {
     await(services_.runs.commands.start(question, account_));
     const auto& record = services_.runs.store.require(id);
     runUntil(
-        [&] { return record.status() == SCCRunRecord::Status::completed && !services_.runs.state.execution; },
+        [&] {
+          return record.status() == SCCRunRecord::Status::completed && !services_.runs.activity.execution;
+        },
         kPatience);
     plan_ = record.plan();
     if (plan_.at("queries").size() != 8) throw std::runtime_error("not eight searches");

@@ -23,7 +23,7 @@ ResearchLifecycle::ResearchLifecycle(RunServices& runs, SCCRunBrowser& browser) 
   observers_.push_back(observe<SCCCredentialsChanged>([&runs, &browser](const auto& change) {
     runs.suspension.suspend();
     browser.connectionSettingsChanged();
-    if (change.isSaved) runs.state.hasNewLogin = true;
+    if (change.isSaved) runs.activity.hasNewLogin = true;
   }));
 }
 

@@ -111,7 +111,7 @@ void SCCBrowser::updateRunStatus(const Json& summary, int queued, const OfflineA
   stage_.change([&](auto& texts) {
     // Otherwise the status is what the person's own work came to.
     const bool hasEnded = summary.is_null() && !texts.runs.title.empty();
-    const auto before = std::exchange(texts.runs, sccRunStatus(summary, queued));
+    const auto before = std::exchange(texts.runs, sccRunTexts(summary, queued));
     texts.skips = false;
     if (!texts.runs.remark.empty() && texts.runs.remark != before.remark) texts.status = texts.runs.remark;
     if (hasEnded && !state_.isBusy()) texts.status = "Ready to view SCC sources.";

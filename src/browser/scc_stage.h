@@ -7,7 +7,7 @@
 
 #include "browser/scc_browser_state.h"
 #include "browser/scc_browser_window.h"
-#include "browser/scc_run_status.h"
+#include "browser/scc_run_texts.h"
 #include "browser/scc_web_tab.h"
 #include "browser/scc_workflow_window.h"
 #include "desktop/typing.h"
@@ -20,7 +20,7 @@ struct SCCWindowTexts {
   /// Typed by the person, to search for.
   std::string input;
   std::string status;
-  SCCRunStatus runs;
+  SCCRunTexts runs;
   /// The person has asked for the next search already.
   bool skips = false;
   std::function<void()> cancelDownload;

@@ -8,17 +8,18 @@ RunServices::RunServices(const Collaborators& with, SCCRunClient& client)
     : store({with.vault, with.captures, with.accounts, with.fence, with.clock}),
       messages(store, client),
       findings({store, with.captures, with.accounts, with.clock}),
-      skips({store, state, with.browser, with.accounts}),
+      skips({store, activity, with.browser, with.accounts}),
       ending({store, skips, findings, messages, with.browser, with.accounts, with.network, with.clock}),
-      searches({store, state, skips, messages, with.browser, with.accounts, with.clock}),
-      executions(
-          {store, state, client, skips, searches, findings, messages, ending, with.browser, with.accounts}),
-      worker({store, state, skips, messages, executions, with.accounts, with.network}),
-      suspension({store, state, worker, with.browser, with.accounts, with.network, with.clock}),
-      display(store, state, with.browser),
+      searches({store, activity, skips, messages, with.browser, with.accounts, with.clock}),
+      executions({store, activity, client, skips, searches, findings, messages, ending, with.browser,
+                  with.accounts}),
+      worker({store, activity, skips, messages, executions, with.accounts, with.network}),
+      suspension({store, activity, worker, with.browser, with.accounts, with.network, with.clock}),
+      display(store, activity, with.browser),
       pruning(store, with.vault),
-      commands({store, state, skips, ending, worker, with.browser, with.accounts, with.network, with.clock}),
-      sources({store, state, worker, with.captures, with.browser, with.accounts}) {}
+      commands(
+          {store, activity, skips, ending, worker, with.browser, with.accounts, with.network, with.clock}),
+      sources({store, activity, worker, with.captures, with.browser, with.accounts}) {}
 
 Task<> RunServices::refreshBrowserStatus(OfflineAccount account) {
   co_await display.refreshBrowserStatus(account);

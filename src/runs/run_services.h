@@ -31,7 +31,7 @@ struct RunServices : SCCRunQueue {
   Task<> skipSearch(Json options, OfflineAccount account) override;
 
   SCCRunStore store;
-  SCCRunState state;
+  SCCRunActivity activity;
   SCCRunMessages messages;
   SCCRunFindings findings;
   SCCRunSkips skips;

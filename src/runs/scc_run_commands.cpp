@@ -100,12 +100,12 @@ Task<> SCCRunCommands::joinRun(Json request, OfflineAccount account) {
 
 Task<> SCCRunCommands::resumeRun(Json request, OfflineAccount account) {
   const auto id = request.at("submission_id").get<std::string>();
-  if (with_.state.isExecuting(id)) {
-    const auto ending = with_.state.execution->task;
-    with_.state.resuming.insert(id);
+  if (with_.activity.isExecuting(id)) {
+    const auto ending = with_.activity.execution->task;
+    with_.activity.resuming.insert(id);
     co_await ending;
     // A cancel that came later counts.
-    if (with_.state.resuming.erase(id) == 0) co_return;
+    if (with_.activity.resuming.erase(id) == 0) co_return;
   }
   with_.accounts.ensureCurrent(account);
   SCCRunRecord& record = with_.store.require(id);
@@ -172,12 +172,12 @@ Task<Json> SCCRunCommands::pauseRun(Json options, OfflineAccount account) {
   co_await with_.store.ensureLoaded(account);
 
   SCCRunRecord* record = with_.store.find(id);
-  if (record == nullptr || with_.state.suspended || !with_.state.isExecuting(id) ||
+  if (record == nullptr || with_.activity.suspended || !with_.activity.isExecuting(id) ||
       !record->canPause(queryID)) {
     throw DesktopFailure::manual(kNotRunning);
   }
   record->pauseByPerson();
-  with_.state.execution->task.cancel();
+  with_.activity.execution->task.cancel();
   with_.browser.cancel(false);
   co_await with_.store.persist(id, account);
   co_return Json::object();
@@ -198,7 +198,7 @@ Task<Json> SCCRunCommands::cancel(Json options, OfflineAccount account) {
   const bool queuedOnly = optionalFlag(options, "queuedOnly") == true;
   if (queuedOnly) {
     const bool isQueued = record.status() == Status::queued;
-    if (with_.state.isExecuting(id) || (!isQueued && !record.isWithdrawn())) {
+    if (with_.activity.isExecuting(id) || (!isQueued && !record.isWithdrawn())) {
       throw DesktopFailure::manual(kNotQueued);
     }
     if (record.isWithdrawn()) {
@@ -208,11 +208,11 @@ Task<Json> SCCRunCommands::cancel(Json options, OfflineAccount account) {
   }
   if (record.status() == Status::completed) co_return Json::object();
 
-  with_.state.resuming.erase(id);
+  with_.activity.resuming.erase(id);
   const bool hadEnded = record.hasEnded();
   queuedOnly ? record.withdraw(with_.clock.date()) : record.cancel(with_.clock.date());
-  if (with_.state.isExecuting(id)) {
-    with_.state.execution->task.cancel();
+  if (with_.activity.isExecuting(id)) {
+    with_.activity.execution->task.cancel();
     with_.browser.cancel(true);
   }
   const auto saving = with_.store.persist(id, account);
@@ -223,8 +223,8 @@ Task<Json> SCCRunCommands::cancel(Json options, OfflineAccount account) {
 
 /// A cancelled execution concludes its run itself, unless that had begun before.
 Task<> SCCRunCommands::concludeCancelled(std::string id, OfflineAccount account) {
-  if (with_.state.isExecuting(id)) {
-    const auto ending = with_.state.execution->task;
+  if (with_.activity.isExecuting(id)) {
+    const auto ending = with_.activity.execution->task;
     co_await endOf(ending);
   }
   const SCCRunRecord* record = with_.store.find(id);

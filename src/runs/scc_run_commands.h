@@ -11,7 +11,7 @@ class SCCRunCommands {
  public:
   struct Collaborators {
     SCCRunStore& store;
-    SCCRunState& state;
+    SCCRunActivity& activity;
     SCCRunSkips& skips;
     SCCRunEnding& ending;
     SCCRunWorker& worker;

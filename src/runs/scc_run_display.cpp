@@ -14,9 +14,9 @@ bool wantsAttention(const Json& summary) {
 
 }  // namespace
 
-SCCRunDisplay::SCCRunDisplay(SCCRunStore& store, const SCCRunState& state, SCCRunBrowser& browser)
+SCCRunDisplay::SCCRunDisplay(SCCRunStore& store, const SCCRunActivity& activity, SCCRunBrowser& browser)
     : store_(store),
-      state_(state),
+      activity_(activity),
       browser_(browser),
       changes_(observe<SCCRunChanged>([this](const auto&) { updateBrowserStatus(); })),
       passes_(observe<SCCRunPassEnded>([this](const auto&) { updateBrowserStatus(); })) {}
@@ -31,15 +31,15 @@ void SCCRunDisplay::updateBrowserStatus() {
   const Json* shown = nullptr;
   int queued = 0;
   for (const auto& [id, summary] : store_.publishedRuns()) {
-    if (state_.isExecuting(id)) continue;
+    if (activity_.isExecuting(id)) continue;
     if (SCCRunRecord::statusIn(summary) == SCCRunRecord::Status::queued) ++queued;
     if (wantsAttention(summary) &&
         (shown == nullptr || optionalText(*shown, "updatedAt") < optionalText(summary, "updatedAt"))) {
       shown = &summary;
     }
   }
-  if (state_.execution) {
-    const auto executing = store_.publishedRuns().find(state_.execution->runID);
+  if (activity_.execution) {
+    const auto executing = store_.publishedRuns().find(activity_.execution->runID);
     if (executing != store_.publishedRuns().end()) shown = &executing->second;
   }
   browser_.updateRunStatus(shown == nullptr ? Json() : *shown, queued, *store_.account());

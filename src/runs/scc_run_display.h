@@ -2,7 +2,7 @@
 
 #include "browser/scc_run_browser.h"
 #include "core/notifications.h"
-#include "runs/scc_run_state.h"
+#include "runs/scc_run_activity.h"
 #include "runs/scc_run_store.h"
 
 namespace velmor {
@@ -11,7 +11,7 @@ namespace velmor {
 /// is saved. Main loop only.
 class SCCRunDisplay {
  public:
-  SCCRunDisplay(SCCRunStore& store, const SCCRunState& state, SCCRunBrowser& browser);
+  SCCRunDisplay(SCCRunStore& store, const SCCRunActivity& activity, SCCRunBrowser& browser);
 
   /// For a browser that has just opened. Fails as the load does.
   Task<> refreshBrowserStatus(OfflineAccount account);
@@ -20,7 +20,7 @@ class SCCRunDisplay {
   void updateBrowserStatus();
 
   SCCRunStore& store_;
-  const SCCRunState& state_;
+  const SCCRunActivity& activity_;
   SCCRunBrowser& browser_;
   Observer changes_, passes_;
 };

@@ -26,13 +26,13 @@ bool maySignInAgain(const std::exception_ptr& failure) {
 
 Task<> SCCRunExecution::execute(std::string id, OfflineAccount account) {
   Work work{.id = id, .holder = {account, newUuid()}};
-  with_.state.signingIn = false;
+  with_.activity.signingIn = false;
   const auto end = co_await outcome(carryOut(work));
   with_.browser.releaseRun(*work.holder.id);
   if (end.succeeded()) co_return;
   // In a cancelled task every wait would throw.
   co_await endOf(spawnLasting([this, id, account, failure = end.failure()]() -> Task<> {
-    co_await with_.ending.settleFailure(id, failure, with_.state.signingIn, account);
+    co_await with_.ending.settleFailure(id, failure, with_.activity.signingIn, account);
   }));
 }
 
@@ -82,9 +82,9 @@ Task<> SCCRunExecution::plan(Work& work) {
 }
 
 Task<> SCCRunExecution::prepareBrowser(Work& work) {
-  with_.state.signingIn = true;
+  with_.activity.signingIn = true;
   co_await with_.browser.prepareRun(work.holder);
-  with_.state.signingIn = false;
+  with_.activity.signingIn = false;
   work.isPrepared = true;
 }
 

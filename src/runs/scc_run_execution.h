@@ -13,7 +13,7 @@ class SCCRunExecution {
  public:
   struct Collaborators {
     SCCRunStore& store;
-    SCCRunState& state;
+    SCCRunActivity& activity;
     SCCRunClient& client;
     SCCRunSkips& skips;
     SCCRunSearch& searches;

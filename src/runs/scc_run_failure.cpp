@@ -6,7 +6,7 @@
 #include <system_error>
 
 #include "browser/scc_run_browser.h"
-#include "browser/scc_run_status.h"
+#include "browser/scc_run_texts.h"
 #include "core/auth_failure.h"
 #include "core/desktop_failure.h"
 #include "core/offline_error.h"

@@ -113,7 +113,8 @@ Task<Json> SCCRunSearch::results(Planned planned) {
 Task<> SCCRunSearch::applySourceProgress(Planned planned, Json snapshot) {
   with_.accounts.ensureCurrent(planned.holder.account);
   SCCRunRecord* record = with_.store.find(planned.runID);
-  if (record == nullptr || !with_.state.isExecuting(planned.runID) || !record->isSearching(planned.queryID)) {
+  if (record == nullptr || !with_.activity.isExecuting(planned.runID) ||
+      !record->isSearching(planned.queryID)) {
     co_return;
   }
   if (record->showSources(snapshot)) co_await with_.store.persist(planned.runID, planned.holder.account);

@@ -19,7 +19,7 @@ class SCCRunSearch {
 
   struct Collaborators {
     SCCRunStore& store;
-    SCCRunState& state;
+    SCCRunActivity& activity;
     SCCRunSkips& skips;
     SCCRunMessages& messages;
     SCCRunBrowser& browser;

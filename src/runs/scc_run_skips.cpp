@@ -21,7 +21,7 @@ Task<Json> SCCRunSkips::skip(std::string id, std::string queryID, Reason reason,
   SCCRunPolicy::validatedPlan(record->plan());
   if (record->currentQueryID() != queryID) co_return reply(id, record->hasSkipped(queryID), account);
 
-  if (with_.state.suspended) throw DesktopFailure::manual(kNotNow);
+  if (with_.activity.suspended) throw DesktopFailure::manual(kNotNow);
   if (record->skipWish() != queryID) {
     if (!record->canSkipSearch()) throw DesktopFailure::manual(kNotNow);
     record->askForSkip(reason);
@@ -40,11 +40,11 @@ Task<Json> SCCRunSkips::skip(std::string id, std::string queryID, Reason reason,
     }
     co_return reply(id, with_.store.require(id).hasSkipped(queryID), account);
   }
-  if (!with_.state.isExecuting(id)) {
+  if (!with_.activity.isExecuting(id)) {
     co_await markQuerySkipped(id, account);
   } else if (record->status() == Status::running) {
     // Whoever ends the execution fulfils the wish.
-    with_.state.execution->task.cancel();
+    with_.activity.execution->task.cancel();
     with_.browser.restartForNextSearch(account);
   }
   co_return reply(id, true, account);
@@ -52,7 +52,7 @@ Task<Json> SCCRunSkips::skip(std::string id, std::string queryID, Reason reason,
 
 Task<bool> SCCRunSkips::markQuerySkipped(std::string id, OfflineAccount account) {
   SCCRunRecord* record = with_.store.find(id);
-  if (record == nullptr || !record->skipWish() || with_.state.suspended ||
+  if (record == nullptr || !record->skipWish() || with_.activity.suspended ||
       record->status() == Status::cancelled || !record->fulfilSkipWish()) {
     co_return false;
   }

@@ -3,7 +3,7 @@
 #include <string>
 
 #include "browser/scc_run_browser.h"
-#include "runs/scc_run_state.h"
+#include "runs/scc_run_activity.h"
 #include "runs/scc_run_store.h"
 
 namespace velmor {
@@ -14,7 +14,7 @@ class SCCRunSkips {
  public:
   struct Collaborators {
     SCCRunStore& store;
-    SCCRunState& state;
+    SCCRunActivity& activity;
     SCCRunBrowser& browser;
     const MobileAccountCoordinator& accounts;
   };

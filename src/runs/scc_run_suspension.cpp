@@ -20,31 +20,32 @@ SCCRunSuspension::SCCRunSuspension(const Collaborators& with)
     : with_(with),
       passEnded_(observe<SCCRunPassEnded>([this](const auto&) { scheduleRetry(); })),
       answered_(observe<SCCServiceAnswered>([this](const auto&) {
-        if (!with_.state.signingIn) retryDelay_ = kFirstRetry;
+        if (!with_.activity.signingIn) retryDelay_ = kFirstRetry;
       })) {}
 
 void SCCRunSuspension::suspend() {
-  with_.state.suspended = true;
-  if (!with_.state.execution) return;
-  SCCRunRecord* record = with_.store.find(with_.state.execution->runID);
+  with_.activity.suspended = true;
+  if (!with_.activity.execution) return;
+  SCCRunRecord* record = with_.store.find(with_.activity.execution->runID);
   if (record != nullptr && record->goesOn()) {
     const auto reduced =
         SCCRunFailure::of(std::make_exception_ptr(Cancelled()), {.status = record->status()});
     record->stop(reduced.status, reduced.error, with_.clock.date());
   }
-  with_.state.execution->task.cancel();
+  with_.activity.execution->task.cancel();
   with_.browser.cancel(true);
 }
 
 void SCCRunSuspension::suspendAndReset() {
-  with_.state.suspended = true;
+  with_.activity.suspended = true;
   with_.store.reset();
 }
 
 Task<> SCCRunSuspension::resumeSuspendedRuns(OfflineAccount account) {
   co_await with_.store.ensureLoaded(account);
-  with_.state.suspended = false;
-  const auto goesOn = [hasLogin = std::exchange(with_.state.hasNewLogin, false)](const SCCRunRecord& record) {
+  with_.activity.suspended = false;
+  const auto goesOn = [hasLogin =
+                           std::exchange(with_.activity.hasNewLogin, false)](const SCCRunRecord& record) {
     return record.isAutoPaused() || (hasLogin && waitsForPerson(record));
   };
   co_await requeue(goesOn, account);
@@ -60,7 +61,7 @@ Task<> SCCRunSuspension::resumeWaitingRuns(OfflineAccount account) {
 Task<> SCCRunSuspension::requeue(std::function<bool(const SCCRunRecord&)> waits, OfflineAccount account) {
   for (const auto& id : with_.store.ids()) {
     // One that has just stopped still saves and tells so.
-    const auto& execution = with_.state.execution;
+    const auto& execution = with_.activity.execution;
     if (execution && execution->runID == id && waits(with_.store.require(id))) {
       const auto ending = execution->task;
       co_await endOf(ending);
@@ -79,7 +80,7 @@ void SCCRunSuspension::scheduleRetry() {
     return record.owesService() || record.isAutoPaused();
   };
   const bool hasWork = with_.store.hasUnsaved() || std::ranges::any_of(with_.store.ids(), isLeft);
-  if (!hasWork || with_.state.suspended || retry_.runs()) return;
+  if (!hasWork || with_.activity.suspended || retry_.runs()) return;
   retry_ = spawn([this]() -> Task<> { co_await retry(); });
 }
 
@@ -91,7 +92,7 @@ Task<> SCCRunSuspension::retry() {
   }
   retryDelay_ = std::min<Clock::Duration>(2 * retryDelay_, kLastRetry);
   const auto& account = with_.store.account();
-  if (!account || with_.state.suspended || !with_.network.connected()) co_return;
+  if (!account || with_.activity.suspended || !with_.network.connected()) co_return;
   co_await resumeSuspendedRuns(*account);
 }
 

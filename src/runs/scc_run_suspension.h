@@ -13,7 +13,7 @@ class SCCRunSuspension {
  public:
   struct Collaborators {
     SCCRunStore& store;
-    SCCRunState& state;
+    SCCRunActivity& activity;
     SCCRunWorker& worker;
     SCCRunBrowser& browser;
     const MobileAccountCoordinator& accounts;

@@ -9,13 +9,13 @@ namespace velmor {
 SCCRunWorker::SCCRunWorker(const Collaborators& with)
     : with_(with), changes_(observe<SCCRunChanged>([this](const auto&) { startNextRun(); })) {
   with_.store.onReset([this] {
-    if (with_.state.execution) with_.state.execution->task.cancel();
+    if (with_.activity.execution) with_.activity.execution->task.cancel();
     if (worker_) worker_->cancel();
   });
 }
 
 bool SCCRunWorker::mayWork() const {
-  return !with_.state.suspended && !with_.state.sourceOperation && with_.network.connected();
+  return !with_.activity.suspended && !with_.activity.sourceOperation && with_.network.connected();
 }
 
 std::optional<std::string> SCCRunWorker::nextRun() const {
@@ -75,11 +75,11 @@ Task<> SCCRunWorker::sendOwed(OfflineAccount account) {
 /// on what follows a cancelled execution.
 Task<> SCCRunWorker::executeRun(std::string id, OfflineAccount account, const Running<>& task) {
   if (!mayWork() || !with_.store.isRunnable(id)) co_return;
-  with_.state.execution = {id, task};
+  with_.activity.execution = {id, task};
   co_await with_.executions.execute(id, account);
   // One that was asked for while the run stopped.
   co_await with_.skips.markQuerySkipped(id, account);
-  with_.state.execution.reset();
+  with_.activity.execution.reset();
 }
 
 }  // namespace velmor

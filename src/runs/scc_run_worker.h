@@ -21,7 +21,7 @@ class SCCRunWorker {
  public:
   struct Collaborators {
     SCCRunStore& store;
-    SCCRunState& state;
+    SCCRunActivity& activity;
     SCCRunSkips& skips;
     SCCRunMessages& messages;
     SCCRunExecution& executions;

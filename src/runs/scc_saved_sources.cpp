@@ -37,7 +37,7 @@ bool wantsPDF(const Json& options) {
 
 SCCSavedSources::SCCSavedSources(const Collaborators& with)
     : with_(with), passEnded_(observe<SCCRunPassEnded>([this](const SCCRunPassEnded& event) {
-        if (with_.state.suspended) return;  // The run goes on first.
+        if (with_.activity.suspended) return;  // The run goes on first.
         const auto wish = std::exchange(pending_, std::nullopt);
         if (!wish) return;
         spawn([this, wish = *wish, account = event.account]() -> Task<> {
@@ -47,7 +47,7 @@ SCCSavedSources::SCCSavedSources(const Collaborators& with)
       })) {
   with_.store.onReset([this] {
     pending_.reset();
-    with_.state.sourceOperation.reset();
+    with_.activity.sourceOperation.reset();
   });
 }
 
@@ -56,17 +56,17 @@ Task<Json> SCCSavedSources::openSource(Json options, OfflineAccount account) {
   const Wish wish{DesktopPolicy::requiredString("runId", options, 36),
                   DesktopPolicy::requiredString("sourceId", options, 128), wantsPDF(options)};
   Found found = co_await find(wish, account);
-  if (!wish.savePDF && with_.state.execution) {
+  if (!wish.savePDF && with_.activity.execution) {
     pending_ = wish;
     co_return {{"opened", false}};
   }
   if (wish.savePDF && hasJudgment(found.source)) co_return {{"opened", false}, {"saved", true}};
-  if (with_.state.execution || with_.state.sourceOperation) {
+  if (with_.activity.execution || with_.activity.sourceOperation) {
     throw DesktopFailure::manual("SCC is busy. Try again when the current task finishes.");
   }
 
   const auto operation = newUuid();
-  with_.state.sourceOperation = operation;
+  with_.activity.sourceOperation = operation;
   auto reply = co_await outcome(show(wish, std::move(found), operation, account));
   finishSourceOperation(operation, account);
   co_return std::move(reply).value();
@@ -97,7 +97,7 @@ Task<Json> SCCSavedSources::show(Wish wish, Found found, std::string operation, 
   const auto judgment = co_await with_.browser.openStoredSource(
       std::move(found.source), queries, std::move(found.constraints), account, wish.savePDF);
   with_.accounts.ensureCurrent(account);
-  if (with_.state.sourceOperation != operation) throw DesktopFailure::cancelled();
+  if (with_.activity.sourceOperation != operation) throw DesktopFailure::cancelled();
   if (!wish.savePDF) co_return {{"opened", true}};
   if (!judgment) {
     throw DesktopFailure::manual(
@@ -108,8 +108,8 @@ Task<Json> SCCSavedSources::show(Wish wish, Found found, std::string operation, 
 }
 
 void SCCSavedSources::finishSourceOperation(const std::string& operation, const OfflineAccount& account) {
-  if (with_.state.sourceOperation != operation) return;
-  with_.state.sourceOperation.reset();
+  if (with_.activity.sourceOperation != operation) return;
+  with_.activity.sourceOperation.reset();
   const auto isRunnable = [this](const std::string& id) { return with_.store.isRunnable(id); };
   if (std::ranges::any_of(with_.store.ids(), isRunnable)) with_.worker.startWorker(account);
 }

@@ -15,7 +15,7 @@ class SCCSavedSources {
  public:
   struct Collaborators {
     SCCRunStore& store;
-    SCCRunState& state;
+    SCCRunActivity& activity;
     SCCRunWorker& worker;
     SCCCaptureStore& captures;
     SCCRunBrowser& browser;

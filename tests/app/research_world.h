@@ -93,7 +93,7 @@ class ResearchWorld : public SessionTest, protected SCCRunClient {
         co_await vault.run([](OfflineVault&) {});
         co_await onWorker([] {});
       });
-      runUntil([&] { return held_ || (all.ended() && !runs.state.execution); });
+      runUntil([&] { return held_ || (all.ended() && !runs.activity.execution); });
       runReady();
       if (waits + changes_ != before) quiet = -1;
     }

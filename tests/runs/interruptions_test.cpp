@@ -27,7 +27,7 @@ class InterruptionsTest : public testing::Test, protected RunWorld {
       browser.searched.clear();
       service.state = "unknown";
       const auto id = ask();
-      runUntil([&] { return held_ || (status(id) == "completed" && !state.execution); });
+      runUntil([&] { return held_ || (status(id) == "completed" && !activity.execution); });
       if (!held_) {
         EXPECT_GT(wait, 10);
         return settle();
@@ -35,7 +35,7 @@ class InterruptionsTest : public testing::Test, protected RunWorld {
       happens(id);
       runReady();
       held_->resolve();
-      runUntil([&] { return !state.execution; });
+      runUntil([&] { return !activity.execution; });
       settle();
       after(id);
       EXPECT_FALSE(browser.overlapped);

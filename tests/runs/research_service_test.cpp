@@ -33,7 +33,7 @@ class ResearchService : public SessionJourney {
     return settled();
   }
   std::string settled() {
-    runUntil([this] { return !runs.store.require(id).goesOn() && !runs.state.execution; });
+    runUntil([this] { return !runs.store.require(id).goesOn() && !runs.activity.execution; });
     await(lastingWork());
     runReady();
     const Json run = runs.store.require(id).summary();

@@ -131,7 +131,7 @@ class RunWorld {
     runReady();
   }
   void awaitStatus(const std::string& id, const std::string& wanted) {
-    runUntil([&] { return status(id) == wanted && !state.execution; });
+    runUntil([&] { return status(id) == wanted && !activity.execution; });
     settle();
   }
 
@@ -156,7 +156,7 @@ class RunWorld {
   PlayedRunService service;
 
   RunServices runs{{vault, captures, browser, accounts, fence, network, clock}, service};
-  SCCRunState& state = runs.state;
+  SCCRunActivity& activity = runs.activity;
   SCCRunStore& store = runs.store;
   SCCRunSuspension& suspension = runs.suspension;
   SCCRunCommands& commands = runs.commands;

@@ -24,7 +24,7 @@ const Json kRequest = {{"submission_id", kId}, {"query", "May he appeal?"}, {"mo
 /// The records of Ada's runs and the page's commands, without anybody who executes them.
 class SccRunCommandsTest : public testing::Test, protected RunWorld {
  protected:
-  SccRunCommandsTest() { state.suspended = true; }
+  SccRunCommandsTest() { activity.suspended = true; }
 
   Json start(bool resume = false, Json request = kRequest) {
     if (resume) request["resume"] = true;
@@ -121,15 +121,15 @@ TEST_F(SccRunCommandsTest, ResumingWaitsForTheEndOfTheRunAndGivesWayToACancel) {
     stop(Status::paused);
     const Completion<> end;
     const auto execution = spawn([end]() -> Task<> { co_await end.wait(); });
-    state.execution = {kId, execution};
+    activity.execution = {kId, execution};
     const auto resuming =
         spawn([&]() -> Task<> { co_await commands.start(with(kRequest, "/resume", true), account()); });
-    runUntil([&] { return state.resuming.contains(kId); });
+    runUntil([&] { return activity.resuming.contains(kId); });
     EXPECT_EQ(store.require(kId).status(), Status::paused);
-    if (isCancelled) state.resuming.erase(kId);
+    if (isCancelled) activity.resuming.erase(kId);
     end.resolve();
     await(resuming);
-    state.execution.reset();
+    activity.execution.reset();
     EXPECT_EQ(store.require(kId).status(), isCancelled ? Status::paused : Status::queued);
   }
 }

@@ -62,7 +62,7 @@ TEST_F(SccRunExecutionTest, SkipsASearchThatNeverEndsAlsoOnAFullDisk) {
       disk.beforeStep = [](const auto&) { throw std::system_error(ENOSPC, std::generic_category()); };
     clock.turn(std::chrono::seconds(1));
     if (isFull) {
-      runUntil([&] { return !state.execution; });
+      runUntil([&] { return !activity.execution; });
       settle();
       EXPECT_EQ(status(id), "queued");
       disk.beforeStep = [](const auto&) {};

@@ -80,7 +80,7 @@ TEST_F(SccRunRecordTest, KeepsItsFormInTheVault) {
 }
 
 TEST_F(SccRunRecordTest, TakesUpOlderRunsWithoutLosingWhatItDoesNotKnow) {
-  state.suspended = true;
+  activity.suspended = true;
   const auto id = ask();
   Json older = store.require(id).toStored();
   older["later"] = {{"version", 3}};
@@ -92,7 +92,7 @@ TEST_F(SccRunRecordTest, TakesUpOlderRunsWithoutLosingWhatItDoesNotKnow) {
   EXPECT_EQ(store.require(id).toStored(), older);
   EXPECT_TRUE(store.require(id).canResume());
 
-  state.suspended = false;
+  activity.suspended = false;
   resume(id);
   awaitStatus(id, "completed");
   EXPECT_EQ(browser.searched, (std::vector<std::string>{"q1", "q2", "q3"}));

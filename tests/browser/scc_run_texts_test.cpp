@@ -1,10 +1,10 @@
-#include "browser/scc_run_status.h"
+#include "browser/scc_run_texts.h"
 
 #include <gtest/gtest.h>
 
 using namespace velmor;
 
-TEST(SCCRunStatus, TellsWhatARunIsDoing) {
+TEST(SCCRunTexts, TellsWhatARunIsDoing) {
   const struct {
     const char *run, *detail;
   } cases[] = {
@@ -24,13 +24,13 @@ TEST(SCCRunStatus, TellsWhatARunIsDoing) {
       {R"({"status": "completed", "progress": {"stage": "of a newer program"}})", "SCC research"},
       {R"({"progress": "damaged"})", "Waiting in the queue"},
   };
-  for (const auto& [run, detail] : cases) EXPECT_EQ(sccRunStatus(parseJson(run), 0).detail, detail) << run;
+  for (const auto& [run, detail] : cases) EXPECT_EQ(sccRunTexts(parseJson(run), 0).detail, detail) << run;
 }
 
-TEST(SCCRunStatus, OffersToSkipOnlyASearchThatItCanName) {
+TEST(SCCRunTexts, OffersToSkipOnlyASearchThatItCanName) {
   auto run = parseJson(R"({"id": "r", "progress": {"canSkipSearch": true, "queryId": "q"}})");
-  EXPECT_EQ(sccRunStatus(run, 2).skip->queryID, "q");
-  EXPECT_EQ(sccRunStatus(run, 2).queue, "2 queued · Computer Use");
+  EXPECT_EQ(sccRunTexts(run, 2).skip->queryID, "q");
+  EXPECT_EQ(sccRunTexts(run, 2).queue, "2 queued · Computer Use");
   run.erase("id");
-  EXPECT_FALSE(sccRunStatus(run, 0).skip);
+  EXPECT_FALSE(sccRunTexts(run, 0).skip);
 }

@@ -12,7 +12,7 @@ namespace velmor {
 inline constexpr std::string_view kSCCSignIn = "Sign in to SCC Online to continue this search.";
 
 /// What the research browser's window tells of the research runs. As it stands, there are none.
-struct SCCRunStatus {
+struct SCCRunTexts {
   struct Skip {
     std::string runID, queryID;
   };
@@ -30,6 +30,6 @@ struct SCCRunStatus {
 };
 
 /// `summary` is that of the run to show, or null; `queued` tells how many wait.
-SCCRunStatus sccRunStatus(const Json& summary, int queued);
+SCCRunTexts sccRunTexts(const Json& summary, int queued);
 
 }  // namespace velmor

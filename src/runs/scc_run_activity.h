@@ -9,7 +9,7 @@
 namespace velmor {
 
 /// What the parts of this room know in common besides the records. Main loop only.
-struct SCCRunState {
+struct SCCRunActivity {
   struct Execution {
     std::string runID;
     /// Never fails. Whoever changes the run's status and wants its work to stop cancels it, in the same step.

@@ -1,4 +1,4 @@
-#include "browser/scc_run_status.h"
+#include "browser/scc_run_texts.h"
 
 #include <algorithm>
 #include <map>
@@ -43,8 +43,8 @@ std::string ofAll(std::int64_t part, std::int64_t all) {
 
 }  // namespace
 
-SCCRunStatus sccRunStatus(const Json& summary, int queued) {
-  SCCRunStatus shown;
+SCCRunTexts sccRunTexts(const Json& summary, int queued) {
+  SCCRunTexts shown;
   if (queued > 0) shown.queue = std::to_string(queued) + " queued · Computer Use";
   if (!summary.is_object()) return shown;
 
