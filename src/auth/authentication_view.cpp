@@ -166,8 +166,6 @@ Row NativeAuthenticationView::field(const AuthenticationScreen::Field& field) {
                     .placeholder = field.placeholder,
                     .purpose = field.purpose,
                     .label = field.label,
-                    // GTK 4.8 announces no alert. This is read with the entry that gets the focus.
-                    .description = form.message.value_or(reason_),
                     .onPress = [flow = flow_] { flow->submit(); },
                     .onText = [&form, field](const auto& text) { field.textIn(form) = text; }}}};
 }

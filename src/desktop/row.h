@@ -47,8 +47,6 @@ struct Row {
   Purpose purpose = Purpose::any;
   /// Read aloud where the text doesn't say enough.
   std::string label;
-  /// Read aloud after an entry's name, such as what went wrong with it.
-  std::string description;
 
   /// Classes of resources/style/rows.css, with spaces between them.
   std::string style;

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "core/text.h"
+#include "desktop/announcement.h"
 #include "desktop/document_piece.h"
 #include "desktop/list_piece.h"
 #include "desktop/long_words.h"
@@ -82,11 +83,26 @@ class TextPiece : public RowPiece {
  public:
   TextPiece(GtkAccessibleRole role, const Used& used) : TextPiece(Caption(role), used) {}
 
- private:
-  TextPiece(const Caption& caption, const Used& used) : RowPiece(caption.widget(), used), caption_(caption) {}
+ protected:
   void update() override { caption_.show(row()); }
 
+ private:
+  TextPiece(const Caption& caption, const Used& used) : RowPiece(caption.widget(), used), caption_(caption) {}
+
   Caption caption_;
+};
+
+class AlertPiece : public TextPiece {
+ public:
+  explicit AlertPiece(const Used& used) : TextPiece(GTK_ACCESSIBLE_ROLE_ALERT, used) {}
+
+ private:
+  void update() override {
+    TextPiece::update();
+    announcement_.setText(row().text);
+  }
+
+  Announcement announcement_{widget()};
 };
 
 GtkInputPurpose inputPurpose(Row::Purpose purpose) {
@@ -129,8 +145,6 @@ class EntryPiece : public RowPiece {
   void update() override {
     g_object_set(widget(), "placeholder-text", row().placeholder.c_str(), nullptr);
     setSpokenName(widget(), row(), row().placeholder);
-    gtk_accessible_update_property(GTK_ACCESSIBLE(widget()), GTK_ACCESSIBLE_PROPERTY_DESCRIPTION,
-                                   row().description.c_str(), -1);
     if (row().kind == entry) g_object_set(widget(), "input-purpose", inputPurpose(row().purpose), nullptr);
     if (row().text != gtk_editable_get_text(entry_)) gtk_editable_set_text(entry_, row().text.c_str());
   }
@@ -195,6 +209,9 @@ class TogglePiece : public RowPiece {
   void update() override {
     caption_.show(row());
     gtk_switch_set_active(GTK_SWITCH(switch_), row().on);
+    // A flip that was taken back, GTK tells a screen reader afterwards.
+    gtk_accessible_update_state(GTK_ACCESSIBLE(switch_), GTK_ACCESSIBLE_STATE_CHECKED, gboolean{row().on},
+                                -1);
   }
   void flipped() {
     show(Row(row()));
@@ -321,7 +338,7 @@ std::unique_ptr<RowPiece> RowPiece::make(Row::Kind kind, const Used& used) {
     case heading:
       return std::make_unique<TextPiece>(GTK_ACCESSIBLE_ROLE_HEADING, used);
     case alert:
-      return std::make_unique<TextPiece>(GTK_ACCESSIBLE_ROLE_ALERT, used);
+      return std::make_unique<AlertPiece>(used);
     case document:
       return std::make_unique<DocumentPiece>(used);
     case entry:

@@ -116,6 +116,9 @@ TEST_F(RowViewTest, ShowsWhatTheScreenSaysAndNotWhatWasAskedFor) {
   gtk_switch_set_active(alert, TRUE);
   EXPECT_FALSE(gtk_switch_get_active(alert));
   runReady();
+  EXPECT_EQ(gtk_test_accessible_check_state(GTK_ACCESSIBLE(alert), GTK_ACCESSIBLE_STATE_CHECKED,
+                                            GTK_ACCESSIBLE_TRISTATE_FALSE),
+            nullptr);
   EXPECT_EQ(heard, " court 2 alerts");
   EXPECT_EQ(gtk_drop_down_get_selected(GTK_DROP_DOWN(find("court"))), 1U);
 
@@ -130,6 +133,38 @@ TEST_F(RowViewTest, ShowsWhatTheScreenSaysAndNotWhatWasAskedFor) {
   EXPECT_EQ(gtk_test_accessible_check_property(GTK_ACCESSIBLE(gtk_widget_get_first_child(find("court"))),
                                                GTK_ACCESSIBLE_PROPERTY_LABEL, "Supreme Court"),
             nullptr);
+}
+
+TEST_F(RowViewTest, HasAnAlertReadWithWhateverHasTheFocus) {
+  if (!gtk_check_version(4, 14, 0)) GTEST_SKIP() << "GTK announces it itself";
+  std::string problem;
+  RowView form([&] {
+    Row all{.kind = card, .enabled = !busy, .rows = {{.kind = entry, .id = "phone", .placeholder = "Phone"}}};
+    if (!problem.empty()) all.rows.push_back({.kind = alert, .text = problem});
+    return all;
+  });
+  adw_window_set_content(ADW_WINDOW(window.get()), form.widget());
+  drawn(form.widget());
+  gtk_widget_grab_focus(named(form.widget(), "phone"));
+  const auto isRead = [&](const char* text) {
+    return !GText(gtk_test_accessible_check_property(GTK_ACCESSIBLE(named(form.widget(), "phone")),
+                                                     GTK_ACCESSIBLE_PROPERTY_DESCRIPTION, text));
+  };
+  const auto show = [&](const std::string& text, bool disabled) {
+    problem = text;
+    busy = disabled;
+    form.redraw();
+    drawn(form.widget());
+  };
+  show("The number is not valid.", false);
+  EXPECT_TRUE(isRead("The number is not valid."));
+  // It may come while nothing can have the focus.
+  show("Couldn’t send a code.", true);
+  EXPECT_FALSE(isRead("Couldn’t send a code."));
+  show("Couldn’t send a code.", false);
+  EXPECT_TRUE(isRead("Couldn’t send a code."));
+  show("", false);
+  EXPECT_FALSE(isRead("Couldn’t send a code."));
 }
 
 TEST_F(RowViewTest, KeepsAnOpenChoiceAndLeadsOnToTheNextEntry) {
@@ -255,6 +290,11 @@ TEST_F(RowViewTest, ShowsALongDocumentToItsEnd) {
     });
   };
   shows(text.size());
+  // Where a screen reader begins to read.
+  int caret = -1;
+  g_object_get(gtk_text_view_get_buffer(GTK_TEXT_VIEW(page)), "cursor-position", &caret, nullptr);
+  EXPECT_EQ(caret, 0);
+  EXPECT_TRUE(gtk_text_view_get_cursor_visible(GTK_TEXT_VIEW(page)));
   // Another one may come before the first is complete.
   text += text;
   reader.redraw();
