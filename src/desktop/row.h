@@ -29,7 +29,7 @@ struct Row {
     list,    // rows below one another, as many as one likes, each with an id; it scrolls by itself
     column,  // rows below one another
     card,    // a column with a frame of its own
-    line,    // rows beside one another
+    line,    // rows beside one another, and on further lines where there is no room for that
   };
   /// What is typed into an entry, for whatever helps with the typing.
   enum class Purpose { any, name, email, digits };

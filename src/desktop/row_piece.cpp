@@ -11,6 +11,7 @@
 #include "desktop/list_piece.h"
 #include "desktop/long_words.h"
 #include "desktop/one_line.h"
+#include "desktop/wrapping_line.h"
 
 namespace velmor {
 namespace {
@@ -297,12 +298,12 @@ class PlainPiece : public RowPiece {
 
 class GroupPiece : public RowPiece {
  public:
-  GroupPiece(GtkOrientation orientation, const Used& used)
-      : RowPiece(gtk_box_new(orientation, 0), used), rows_(GTK_BOX(widget()), used) {}
+  GroupPiece(GtkWidget* box, const Used& used) : RowPiece(box, used), rows_(GTK_BOX(box), used) {}
 
  private:
   void update() override {
-    gtk_box_set_spacing(GTK_BOX(widget()), row().spacing);
+    row().kind == line ? setSpacing(widget(), row().spacing)
+                       : gtk_box_set_spacing(GTK_BOX(widget()), row().spacing);
     rows_.show(row().rows);
   }
 
@@ -363,9 +364,9 @@ std::unique_ptr<RowPiece> RowPiece::make(Row::Kind kind, const Used& used) {
       return std::make_unique<ListPiece>(used);
     case column:
     case card:
-      return std::make_unique<GroupPiece>(GTK_ORIENTATION_VERTICAL, used);
+      return std::make_unique<GroupPiece>(gtk_box_new(GTK_ORIENTATION_VERTICAL, 0), used);
     case line:
-      return std::make_unique<GroupPiece>(GTK_ORIENTATION_HORIZONTAL, used);
+      return std::make_unique<GroupPiece>(wrappingLine(), used);
   }
   __builtin_unreachable();
 }

@@ -14,6 +14,8 @@ constexpr int kSidebar = 190;
 
 GtkWidget* newWindow(GtkWidget* sections, GtkWidget* page) {
   gtk_widget_set_size_request(sections, kSidebar, -1);
+  // Titles in large text need more.
+  gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(sections), GTK_POLICY_NEVER, GTK_POLICY_AUTOMATIC);
   gtk_widget_add_css_class(sections, "settings-sidebar");
   gtk_widget_set_hexpand(page, TRUE);
   GtkWidget* columns = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 0);

@@ -277,6 +277,36 @@ TEST_F(RowViewTest, FitsLongTextsIntoItsWidth) {
   EXPECT_EQ(pango_layout_get_line_count(gtk_label_get_layout(GTK_LABEL(title))), 2);
 }
 
+TEST_F(RowViewTest, BreaksALineThatIsTooLongForItsWindow) {
+  RowView toolbar([] {
+    Row all{.kind = line, .spacing = 8, .rows = {{.kind = entry, .id = "query", .wide = true}}};
+    for (const auto* id : {"search", "filters", "citation", "save"}) {
+      all.rows.push_back({.kind = button, .id = id, .text = "Find it for me"});
+    }
+    return all;
+  });
+  GtkWidget* room = gtk_scrolled_window_new();
+  gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(room), GTK_POLICY_EXTERNAL, GTK_POLICY_NEVER);
+  gtk_scrolled_window_set_child(GTK_SCROLLED_WINDOW(room), toolbar.widget());
+  gtk_widget_set_halign(room, GTK_ALIGN_START);
+  adw_window_set_content(ADW_WINDOW(window.get()), room);
+  const auto placeOf = [&](const char* id) {
+    graphene_rect_t place;
+    EXPECT_TRUE(gtk_widget_compute_bounds(named(room, id), toolbar.widget(), &place));
+    return place;
+  };
+  for (const int width : {1000, 330}) {
+    gtk_widget_set_size_request(room, width, -1);
+    runUntil([&] { return gtk_widget_get_width(room) == width; });
+    drawn(room);
+    for (const auto* id : {"query", "search", "filters", "citation", "save"}) {
+      const auto place = placeOf(id);
+      EXPECT_LE(place.origin.x + place.size.width, static_cast<float>(width)) << id;
+    }
+    EXPECT_EQ(placeOf("save").origin.y > placeOf("search").origin.y + 20, width == 330);
+  }
+}
+
 TEST_F(RowViewTest, ShowsALongDocumentToItsEnd) {
   std::string text("a\0b\n", 4);
   while (text.size() < 1'000'000) text += "The appeal is dismissed with costs to the respondent.\n";
