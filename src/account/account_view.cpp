@@ -173,7 +173,7 @@ Row NativeAccountView::body() {
   }
   if (state.notice) {
     all.rows.push_back(
-        {.kind = alert, .text = *state.notice, .icon = "emblem-ok-symbolic", .style = "secondary"});
+        {.kind = alert, .text = *state.notice, .icon = "AccountDone-symbolic", .style = "secondary"});
   }
   if (state.hasBindingConflict) {
     all.rows.push_back(
