@@ -263,6 +263,18 @@ TEST_F(AccountViewTest, LeadsTheKeyboardIntoASectionAndBackToItsRow) {
   }
 }
 
+TEST_F(AccountViewTest, TellsOfANewNameOnceTheTokensHaveIt) {
+  std::string name;
+  const auto changes = observe<AccountChanged>(
+      [&](const auto&) { name = service->userAttributes().at("attributes").at("name"); });
+  show("profile");
+  gtk_editable_set_text(GTK_EDITABLE(find("account-given-name")), "Augusta");
+  runReady();
+  press("account-save-name");
+  runUntil([&] { return !name.empty(); });
+  EXPECT_EQ(name, "Augusta Lovelace");
+}
+
 TEST_F(AccountViewTest, StaysOnTheOverviewWhenBackIsPressedTwiceAtOnce) {
   show("profile");
   for (int i = 0; i < 2; ++i) g_signal_emit_by_name(find("account-back"), "clicked");
