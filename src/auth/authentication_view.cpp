@@ -89,7 +89,9 @@ Row NativeAuthenticationView::rows() {
                     .icon = "AuthBrand-symbolic",
                     .style = "brand",
                     .centred = true}}};
-  if (!reason_.empty()) all.rows.push_back(notice(reason_));
+  // The next steps may be another person's.
+  const bool begins = flow_->form().step == NativeAuthenticationForm::Step::signIn;
+  if (begins && !reason_.empty()) all.rows.push_back(notice(reason_));
   all.rows.push_back(card());
   all.rows.push_back(footer(flow_));
   return all;
