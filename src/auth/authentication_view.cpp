@@ -190,6 +190,10 @@ DesktopAuthenticationView::DesktopAuthenticationView(SignInServices& services, s
                                                      NativeAuthenticationFlow::Completed completed)
     : flow_(std::make_shared<NativeAuthenticationFlow>(services, mode, std::move(completed))), view_(flow_) {}
 
+bool DesktopAuthenticationView::changesPassword() const {
+  return flow_->form().step == NativeAuthenticationForm::Step::changePassword;
+}
+
 DesktopAuthenticationView::~DesktopAuthenticationView() { flow_->cancel(); }
 
 }  // namespace velmor
