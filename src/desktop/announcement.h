@@ -21,11 +21,11 @@ class Announcement {
   void setText(const std::string& text) { text_ = text; }
 
  private:
-  void tell(GtkWidget* window);
-  void describe(GtkWidget* focus);
+  void tell(GtkWindow* window);
+  void tellAfter(GtkWindow* window, const char* change);
 
   std::string text_;
-  std::unique_ptr<Connection> appearing_, focusing_;
+  std::unique_ptr<Connection> appearing_, waiting_;
   Held<> telling_;
   /// What is read with the text where GTK can't announce it.
   Ref<GtkWidget> described_;
