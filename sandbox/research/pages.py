@@ -36,12 +36,19 @@ def address(document, terms=()):
     return "/Members/NoteView.aspx?" + urllib.parse.urlencode({"doc": document.id, "find": ",".join(terms)})
 
 
-def portion(documents, start, terms):
+def portion(documents, start, terms, design):
     """Some of the results, and the button for more."""
-    end = min(start + PORTION, len(documents))
+    end = min(start + (design.portion or PORTION), len(documents))
     items = "".join(result(document, terms) for document in documents[start:end])
-    more = f'<button type="button" id="~more" value="{end}">Load more results</button>' if end < len(documents) else ""
+    label = f"Show next {design.portion} results" if design.portion else "Load more results"
+    more = f'<button type="button" id="~more" value="{end}">{label}</button>' if end < len(documents) else ""
     return f'<ol class="~hits" start="{start + 1}">{items}</ol>{more}'
+
+
+def others(heading, documents):
+    """A list that nobody has searched for."""
+    items = "".join(result(document, ()) for document in documents)
+    return f'<h2>{heading}</h2><ol class="~hits">{items}</ol>' if heading else ""
 
 
 def result(document, terms):

@@ -95,6 +95,16 @@ class ResearchSite : public testing::Test {
                  }),
                  kPatience);
   }
+  /// As a real site might be: see the sandbox's designs.
+  void build(const char* design) const { sandbox.ask("POST", "/research", {{"design", design}}); }
+  void expectUsualFindings(std::initializer_list<const char*> designs) {
+    const auto usual = findings("rent arrears", "Delhi High Court");
+    for (const auto* design : designs) {
+      build(design);
+      const auto found = findings("rent arrears", "Delhi High Court");
+      EXPECT_EQ(found["resultConsolidation"], usual["resultConsolidation"]) << design;
+    }
+  }
   static Json storedSource(const Json& match) {
     const auto& metadata = match["metadata"];
     const auto key = metadata["identity"]["key"].get<std::string>();
@@ -179,6 +189,22 @@ TEST_F(ResearchSite, SignsInAsFarAsTheSiteAllows) {
   EXPECT_EQ(signIn(), kSignIn);
 }
 
+TEST_F(ResearchSite, KnowsWhoIsSignedInHoweverTheSiteSaysIt) {
+  for (const auto& [design, outcome] : std::initializer_list<std::pair<const char*, std::string>>{
+           {"captcha", kVerify},
+           {"locked account", kSignIn},
+           {"expiring session", "signed in"},
+           {"exit", "signed in"},
+           {"late account", "signed in"},
+       }) {
+    sandbox.ask("POST", "/research/sessions/end", Json::object());
+    build(design);
+    visitAfresh();
+    EXPECT_EQ(signIn(), outcome) << design;
+    if (outcome == "signed in") EXPECT_EQ(signIn(), outcome) << design << ", seen again";
+  }
+}
+
 TEST_F(ResearchSite, IsLeftAloneWhileItHasOnlyErrorPages) {
   EXPECT_EQ(signIn(), "signed in");
   sandbox.ask("POST", "/failures", {{"at", "GET " + onSite("/") + "*"}, {"status", 503}});
@@ -187,6 +213,50 @@ TEST_F(ResearchSite, IsLeftAloneWhileItHasOnlyErrorPages) {
   sandbox.ask("DELETE", "/failures");
   // The error page is still there.
   EXPECT_EQ(signIn(), "signed in");
+}
+
+TEST_F(ResearchSite, GivesTheSameFindingsIfItBeginsWithNone) {
+  expectUsualFindings({"0 results at first", "0 results while loading"});
+}
+
+TEST_F(ResearchSite, GivesTheSameFindingsWhileItStillLists) {
+  expectUsualFindings({"one by one", "reported clicks"});
+}
+
+TEST_F(ResearchSite, GivesTheSameFindingsBesideOtherLists) {
+  expectUsualFindings({"last years", "latest above", "latest beside", "popular below", "next 10"});
+  build("popular below");
+  const auto overview =
+      await(spawn([this]() -> Task<Json> {
+              co_await site.signIn.prepareRun(holder);
+              co_return co_await site.search.searchOverview({{"query", "zeppelin"}}, holder);
+            }),
+            kPatience);
+  EXPECT_EQ(overview["noResults"], true);
+}
+
+/// It lists them all the same, so a search that got none has not found out that there is nothing.
+TEST_F(ResearchSite, FailsASearchOnlyIfItShowsNoJudgementAtAll) {
+  for (const auto* design : {"daily limit", "late text"}) {
+    build(design);
+    EXPECT_THROW(findings("rent arrears", "Delhi High Court"), DesktopFailure) << design;
+    site.signIn.releaseRun("run");
+  }
+  build("subscription");
+  const auto found = findings("rent arrears", "Delhi High Court");
+  EXPECT_EQ(found["resultConsolidation"]["matches"].size() + found["warnings"].size(), 3U);
+}
+
+TEST_F(ResearchSite, IsAskedForAJudgementUntilItsTextHasCome) {
+  const auto found = findings("rent arrears", "Delhi High Court");
+  build("late text");
+  state.tabs.active()->load(found["resultConsolidation"]["matches"][0]["link"]);
+  const auto read = await(spawn([this]() -> Task<Json> {
+                            co_await site.signIn.prepareRun(holder);
+                            co_return co_await pages.send("SCC_READ_CITATION_RESULT", Json::object(), holder);
+                          }),
+                          kPatience);
+  EXPECT_EQ(read["found"], true);
 }
 
 TEST_F(ResearchSite, ServesARunWhetherItsWindowIsOpenOrNot) {
@@ -249,6 +319,7 @@ TEST_F(ResearchSite, KeepsNothingOfAPdfThatIsNotTheJudgement) {
            {"html", DesktopFailure::unsupported().text()},
            {"reader copy", kNotMatched},
            {"another length", kNotMatched},
+           {"none", "SCC did not finish the download. Your findings are still saved."},
        }) {
     sandbox.ask("POST", "/research", {{"pdf", pdf}});
     EXPECT_EQ(verify(source), text) << pdf;

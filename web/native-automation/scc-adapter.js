@@ -10,7 +10,7 @@
   const wording = {
     // Signing in
     signIn: /^(member |user )?(sign|log) ?(in|on)( now| here)?$/i,
-    signOut: /^(sign|log) ?(out|off)$/i,
+    signOut: /^((sign|log)( me)? ?(out|off)|exit)$/i,
     sendLogin: any(
       /^(member |user )?(sign|log) ?(in|on)\b(?!.*\b(with|using|via|by)\b)/,
       /^(submit|continue|enter|go|proceed)$/),
@@ -21,17 +21,26 @@
     rejected: any(
       /(invalid|incorrect|wrong|unknown|rejected|(not|n't) (recogni[sz]e|know|accept)).{0,60}(user ?name|password|login)/,
       /(user ?name|password|login|credentials).{0,60}(invalid|incorrect|wrong|unknown|rejected|failed)/,
-      /(user ?name|password|login|credentials).{0,60}not (recogni[sz]ed|correct|match|accepted|valid)/),
+      /(user ?name|password|login|credentials).{0,60}not (recogni[sz]ed|correct|match|accepted|valid)/,
+      // Not what "will be locked"
+      /\b(account|login|user ?(name|id))\b.{0,60}(?<! be )\b(locked|blocked|suspended|disabled)\b/,
+      /(?<! be )\b(locked|blocked)\b.{0,40}\b(account|login|user ?(name|id))\b/,
+      /too many (\w+ ){0,3}(attempts|tries)\b(?! (will|may|can|could))/),
     code: any(
       /one[- ]?time|\botp\b|^code\b/,
       /\b(pass|verification|security|authentication|authenticator|login)[- ]?code\b/),
+    captcha: any(
+      /^(re|h)?captcha\b|\b(enter|type|solve|complete|tick|pass)\b.{0,30}captcha\b/,
+      /\bnot a robot\b|\byou('re| are) (a )?human\b/,
+      /\b(characters|letters|digits|numbers|words?|text|code)\b.{0,40}\b(in|on|from) the (image|picture)\b/),
     codeReceiver: /^(enter |your |registered )*(mobile|phone|e-?mail|user)/i,
     secondFactor: /(two|2|second|multi)[- ]?(factor|step)|\b[2m]fa\b|authenticator/i,
     remembered: /\bnot you\b|\bcontinue as\b|\b(another|different) account\b|\bremember(s|ed)\b/i,
     otherSession: any(
-      /(already|still|currently) (signed|logged) ?in/,
+      /(already|still|currently) (signed|logged) ?in\b(?! as\b)/,
       /(signed|logged) ?in (elsewhere|somewhere|on another|from another)/,
-      /(other|another|previous|existing|active|earlier) (session|sign-?in|login|device|computer|browser)\b/),
+      /(other|another|previous|existing|active|earlier) (sign-?in|login|device|computer|browser)\b/,
+      /(other|another|previous|existing|active|earlier) session\b(?! (will|is about to|has|expire[sd]|end(s|ed))\b)/),
     endSession: [
       /\b(end|close|terminate|stop|disconnect|(log|sign) ?(out|off))\b.*\b(session|device|there|other|previous)/i,
       /^(yes|continue|proceed|ok|confirm|(sign|log) ?in|use)\b/i,
@@ -54,13 +63,24 @@
 
     // Results
     noResults: any(
-      /\b(no|0|zero) (matching |relevant )?(results?|documents?|judge?ments?|records?|matches|hits|cases|entries)\b/,
+      /\b(no|0|zero) (matching |relevant )?(results?|records?|matches|hits|entries)\b(?! (selected|saved|marked))/,
+      /\b(no|0|zero) (matching |relevant )?(documents?|judge?ments?|cases)\b(?! (selected|saved|marked))/,
       /nothing (was |were )?(found|match)|not (match|find) any|n't (match|find) any/),
     busy: any(
       /^(loading|please wait|searching|updating|one moment)\b[^:]{0,30}(…|\.\.\.)$/,
       /^(loading|please wait|searching)\.?$/),
+    listing: /^(loading|fetching|finding|getting)\b.{0,15}\b(results|documents|judge?ments|cases)\b|^searching\b/i,
+    // Above a list that nobody has searched for
+    suggested: any(
+      /^(latest|recent|new|today's)\b.{0,20}\b(judge?ments?|cases|decisions|orders|documents)$/,
+      /^(popular|trending|featured|recommended|suggested|related|similar)\b.{0,20}\b(judge?ments?|cases|documents)$/,
+      /^(most|recently|newly) (read|viewed|cited|added|reported)\b.{0,20}$/,
+      /^(you|others|people) (may|might)? ?also\b.{0,20}$|^judge?ment of the (day|week|month)$/),
     within: /(within|in|among|inside|these|search) (the |these |your |all )?results/i,
-    more: /^(load|show|see|view|get|more)\b.*\b(more|next|results)|^more$/i,
+    more: any(
+      /^((load|show|see|view|get)\b.{0,15}\bmore|more)\b.{0,3}(\d|results|judge?ments|cases|documents|$)/,
+      /^(load|show|see|view|get)\b(?!.*\bnext\b).*\bresults$/),
+    next: /^next\b|\bnext\b.{0,10}\b(results|judge?ments|cases|documents|page)\b/i,
     backToResults: /back to (the )?(results|list)|^close( (the )?(judge?ment|document|reader))?$/i,
     filters: /^(filter|refine|narrow)/i,
     sendWithin: /^(search|find|go|submit|apply|refine)\b/i,
@@ -123,6 +143,9 @@
     pageRange: /\bpages?\b/i,
     save: /^save\b/i,
     confirm: /^(yes|ok|confirm|continue|proceed|i (agree|confirm)|save|print)\b/i,
+    notSaved: any(
+      /\b(pdf|document|file|download)\b.{0,40}\b((could|can) ?not|couldn't|can't|not available|failed)\b/,
+      /\b(unable|(could|can) ?not|couldn't|can't|failed|error)\b.{0,40}\b(pdf|document|file|download)\b/),
   };
 
   // The program shows these texts as they stand, and one general text for any other.
@@ -275,6 +298,10 @@
     return part ?? document;
   }
 
+  /** What has nothing to do with the page that it stands on. */
+  const MARGIN = "aside, footer, header, nav, [role=banner], [role=complementary], [role=contentinfo], " +
+    "[role=navigation]";
+
   /** Without what stands at the top of every page, such as a quick search or a newsletter. */
   const ownOnes = (elements) =>
     elements.filter((element) => !element.closest("header, nav, [role=banner], [role=navigation]"));
@@ -361,9 +388,11 @@
     return new URL(target || location, document.baseURI).origin === location.origin;
   }
 
+  /** What only a person can answer. A newsletter in the margin may ask for it too. */
   const codeField = () => fields().find((field) => {
     const name = nameOf(field);
-    return wording.code.test(name) && !wording.codeReceiver.test(name);
+    return (wording.code.test(name) && !wording.codeReceiver.test(name)) ||
+      (wording.captcha.test(name) && !field.closest(MARGIN));
   });
   const passwordField = () =>
     fields().find((field) => field.type === "password" && !wording.code.test(nameOf(field)) && staysHere(field));
@@ -393,12 +422,14 @@
     const asksToSignIn = hasForm || controlNamed(wording.signIn);
     if (!code && !asksToSignIn && canSignOut()) return "authenticated";
 
-    // What else a page says before anybody is signed in is short.
-    const said = pageLines().map(({ text }) => text).filter((text) => text.length < 300);
-    const says = (pattern) => said.some((text) => pattern.test(text));
-    if (code || !asksToSignIn) {
+    // What else a page says before anybody is signed in is short. Judgements speak of blocked accounts too.
+    const isJudgement = Boolean(openDocument()?.isJudgement);
+    const said = isJudgement ? [] : pageLines().filter(({ text, block }) => text.length < 300 && !isInEntry(block));
+    const says = (pattern) => said.some(({ text }) => pattern.test(text));
+    const isAsked = code || said.some(({ text, block }) => wording.captcha.test(text) && !block.closest(MARGIN));
+    if (isAsked || !asksToSignIn) {
       if (says(wording.secondFactor)) return "needs_2fa";
-      if (code) return "needs_otp";
+      if (isAsked) return "needs_otp";
     }
     if (says(wording.rejected)) return "invalid_login";
     const isMembersPage = location.pathname.startsWith("/Members");
@@ -407,6 +438,15 @@
     // Below /Members, whoever is not signed in finds the form in place of what the page is for.
     const isUseful = fields().length || isAt(paths.document) || isAt(paths.print);
     return isMembersPage && isUseful && !isBusy() ? "authenticated" : "unknown";
+  }
+
+  const arrival = performance.now();
+
+  /** A page that has just come can offer to sign in until it knows who is there. */
+  async function steadySignInState() {
+    const offers = () => !passwordField() && ["anonymous", "login_required"].includes(signInState());
+    await until(() => performance.now() - arrival > 3000 || !offers(), 3);
+    return { state: signInState() };
   }
 
   /** Brings out the form for a password, which may be hidden behind another way to sign in. */
@@ -480,14 +520,14 @@
     return group ? tidy(group.querySelector("legend")?.textContent ?? group.getAttribute("aria-label") ?? "") : "";
   };
 
-  /** Types a value, or picks it from a list. */
-  function enter(field, value) {
+  /** Types a year, or picks it from a list. None means any. */
+  function enter(field, year = "") {
     if (!field) return false;
     if (!field.matches("select")) {
-      fill(field, value);
-      return field.value === String(value);
+      fill(field, year);
+      return field.value === String(year);
     }
-    const option = [...field.options].find(({ text }) => tidy(text) === String(value));
+    const option = [...field.options].find(({ text }) => (year ? tidy(text) === String(year) : !/\d/.test(text)));
     if (option) turn(option);
     return Boolean(option);
   }
@@ -505,7 +545,7 @@
   }
 
   async function runKeywordSearch({ request }) {
-    const field = await until(() => !passwordField() && wordsField(), 5, failures.searchPage);
+    const field = await until(() => !passwordField() && !codeField() && wordsField(), 5, failures.searchPage);
     const missing = [];
     const expect = (honoured, option) => { if (!honoured) missing.push(`SCC does not offer ${option}.`); };
 
@@ -520,8 +560,11 @@
       expect(choices.length || !request.includeSynonyms, "synonyms");
     }
     const [first, last] = yearFields();
-    if (request.yearFrom) expect(enter(first, request.yearFrom), `the year ${request.yearFrom}`);
-    if (request.yearTo) expect(enter(last, request.yearTo), `the year ${request.yearTo}`);
+    for (const [end, year] of [[first, request.yearFrom], [last, request.yearTo]]) {
+      if (year) expect(enter(end, year), `the year ${year}`);
+      // That of an earlier search can still be there.
+      else if (/\d{4}/.test(end?.selectedOptions?.[0].text ?? end?.value)) enter(end);
+    }
     fill(field, request.query);
 
     const button = buttonFor(field, wording.search);
@@ -577,7 +620,7 @@
    * The entries of the list: each holds a title that opens it, a citation and a date. What lacks one of them, but
    * stands among such entries, is one too.
    */
-  const entries = untilChanged(() => {
+  const listings = untilChanged(() => {
     const CITED = 1, DATED = 2;
     const holds = new Map();
     const mark = (element, trait) => {
@@ -591,11 +634,13 @@
     }
     const openers = all("a, button, input[type=button], [role=link], [role=button]");
     const titles = new Set(openers.filter(isTitle));
-    const lists = listsOf([...titles].map((title) => {
+    const whole = new Set([...titles].map((title) => {
       let around = title;
       while (around && holds.get(around) !== (CITED | DATED)) around = around.parentElement;
       return around;
     }).filter(Boolean));
+    const suggested = suggestedOf(whole);
+    const lists = listsOf([...whole].filter((each) => !suggested.has(each)));
 
     const found = new Map();
     const weight = (opener) => (titles.has(opener) ? 1000 : 0) + opener.textContent.length;
@@ -604,8 +649,42 @@
       while (row && lists.get(row.parentElement) !== row.tagName) row = row.parentElement;
       if (holds.get(row) && !(found.has(row) && weight(found.get(row)) >= weight(opener))) found.set(row, opener);
     }
-    return [...found].map(([row, title]) => ({ row, title }));
+    return { results: [...found].map(([row, title]) => ({ row, title })), suggested };
   });
+  const entries = () => listings().results;
+
+  /**
+   * The entries that nobody has searched for: they stand in the margin, or below a heading such as "Latest judgments".
+   * A list that follows another without a word between them goes on with it.
+   */
+  function suggestedOf(entries) {
+    const held = new Map();
+    for (const each of entries) for (let up = each; up; up = up.parentElement) held.set(up, (held.get(up) ?? 0) + 1);
+    const answers = new Map();
+    const look = (part, hasWords) => {
+      if (!part || part === document.body) return false;
+      if (part.matches(MARGIN) || wording.suggested.test(part.getAttribute("aria-label") ?? "")) return true;
+      let isApart = false;
+      for (let above = part.previousElementSibling; above; above = above.previousElementSibling) {
+        if (held.has(above)) {
+          const isRow = held.get(above) === 1 && above.tagName === part.tagName;
+          return !isApart && (isRow || !hasWords) && Boolean(answers.get(above));
+        }
+        if (above.matches(SILENT) || !shown(above)) continue;
+        const text = above.textContent.length < 200 ? textOf(above) : "…";
+        if (wording.suggested.test(text)) return true;
+        if (above.matches(HEADINGS) || above.querySelector(HEADINGS)) return false;
+        isApart ||= Boolean(text);
+      }
+      return isSuggested(part.parentElement, hasWords || isApart);
+    };
+    const isSuggested = (part, hasWords) => {
+      const answer = look(part, hasWords);
+      answers.set(part, answer);
+      return answer;
+    };
+    return new Set([...entries].filter((each) => isSuggested(each, false)));
+  }
 
   /** The lists that hold such entries, each with the kind of element that an entry is in it. */
   function listsOf(entries) {
@@ -623,7 +702,7 @@
     }));
   }
 
-  const entryRows = untilChanged(() => new Set(entries().map(({ row }) => row)));
+  const entryRows = untilChanged(() => new Set([...entries().map(({ row }) => row), ...listings().suggested]));
 
   function isInEntry(element) {
     for (let up = element; up; up = up.parentElement) if (entryRows().has(up)) return true;
@@ -702,37 +781,51 @@
 
   const saysNoResults = () =>
     pageLines().some(({ text, block }) =>
-      text.length < 200 && wording.noResults.test(text) && !block.closest("aside, nav, header, footer"));
+      text.length < 200 && wording.noResults.test(text) && !block.closest(MARGIN));
   const isBusy = () => all("[aria-busy=true], [role=progressbar], progress").length > 0 ||
     pageLines().some(({ text }) => text.length < 60 && wording.busy.test(text));
 
-  // What still loads after so many milliseconds without a change may load for ever, as filters do without results.
-  const PATIENCE = 1500;
-  const lastChange = untilChanged(() => performance.now());
-
-  /** The entries, once there are some, or none as soon as the page says so. */
-  async function results() {
-    if (!isAt(paths.results)) throw new Error(failures.results);
-    let found = entries();
-    // A judgement that is being read can stand in place of the list.
-    if (!found.length && !saysNoResults()) controlNamed(wording.backToResults)?.click();
-    const isDone = () => !isBusy() || performance.now() - lastChange() > PATIENCE;
-    await until(() => (found = entries()).length || (saysNoResults() && isDone()), 30, failures.results);
-    return found.slice(0, limits.results);
+  /** Tells for how many milliseconds what is read from the page has been the same, as far as anybody has looked. */
+  function ageOf(read) {
+    let last;
+    let since;
+    return () => {
+      const now = read();
+      if (now !== last || since === undefined) [last, since] = [now, performance.now()];
+      return performance.now() - since;
+    };
   }
+
+  // What still loads after so many milliseconds without a change may load for ever, as filters do without results.
+  const moment = () => (isBusy() ? 1500 : 300);
 
   /** Waits until what is read from the page has stayed the same for a moment. */
   async function settle(read) {
-    let last;
-    let since;
-    await until(() => {
-      const now = read();
-      if (now !== last) [last, since] = [now, performance.now()];
-      return performance.now() - since > (isBusy() ? PATIENCE : 300);
-    }, 30, failures.results);
+    const age = ageOf(read);
+    await until(() => age() > moment(), 30, failures.results);
   }
 
   const listed = () => entries().map(({ title }) => title.href + title.textContent).join("\n");
+  const ageOfList = ageOf(() => (entries().length ? listed() : saysNoResults()));
+
+  /**
+   * Whether the list has come. It can come row by row. That there is nothing is also said by sites that still look, so
+   * they must have said it for ten seconds. The commands of a search ask in turn, but wait only once for each list.
+   */
+  function isListed() {
+    const age = ageOfList();
+    if (entries().length) return age > moment();
+    return saysNoResults() && age > (pageLines().some(({ text }) => wording.listing.test(text)) ? 20_000 : 10_000);
+  }
+
+  /** The entries; none if the site says steadily that there is nothing. */
+  async function results() {
+    if (!isAt(paths.results)) throw new Error(failures.results);
+    // A judgement that is being read can stand in place of the list.
+    if (!entries().length && !saysNoResults()) controlNamed(wording.backToResults)?.click();
+    await until(isListed, 30, failures.results);
+    return entries().slice(0, limits.results);
+  }
 
   /**
    * Presses what makes the site list its results anew, and waits for them. The new list can be the old one: then the
@@ -746,8 +839,11 @@
     press();
     const hasAsked = () => performance.getEntriesByType("resource").some((each) =>
       each.startTime >= start && ["fetch", "xmlhttprequest"].includes(each.initiatorType));
-    await until(() => hasAsked() || listed() !== before || !row?.isConnected, 30, failures.results);
-    await settle(listed);
+    const isNew = () => listed() !== before || !row?.isConnected;
+    await until(() => hasAsked() || isNew(), 30, failures.results);
+    // The request can have been for something else, such as a count of clicks.
+    await until(isNew, 5);
+    await until(() => ageOfList() > moment(), 30, failures.results);
   }
 
   async function searchWithinResults({ terms }) {
@@ -761,20 +857,21 @@
   }
 
   /** Stands below the results. Filters can have one of their own on either side. */
-  function moreButton() {
+  function buttonBelow(pattern) {
     const last = entries().at(-1)?.row;
     return all(PRESSED).find((control) =>
       last?.compareDocumentPosition(control) === Node.DOCUMENT_POSITION_FOLLOWING && isEnabled(control) &&
-      wording.more.test(nameOf(control)) && !control.closest("aside"));
+      pattern.test(nameOf(control)) && !control.closest("aside"));
   }
 
   async function loadMoreResults({ maxResults = limits.results }) {
     const wanted = Math.min(maxResults, limits.results);
     for (let count = (await results()).length; count && count < wanted; count = entries().length) {
-      const more = await until(moreButton, 1);
-      if (!more) break;
-      more.click();
-      const grown = await until(() => entries().length > count, 30);
+      const more = await until(() => buttonBelow(wording.more), 1);
+      // The next results would take the place of the best.
+      if (!more && !buttonBelow(wording.next)) break;
+      more?.click();
+      const grown = more && await until(() => entries().length > count, 30);
       if (!grown) return remarks([`SCC listed only the first ${count} results.`]);
     }
     return {};
@@ -816,7 +913,7 @@
   }
 
   /** The filters, also those in folded branches: the way to each from the root, its count, and what chooses it. */
-  function facets() {
+  const facets = untilChanged(() => {
     const boxes = [...document.querySelectorAll(
       "input[type=checkbox], [role=checkbox], [role=treeitem], [role=menuitemcheckbox], button[aria-pressed]")]
       .filter((box) => !isInEntry(box));
@@ -837,15 +934,13 @@
       found.set(path.join("\n"), { path, countText, box });
     }
     return [...found.values()];
-  }
+  });
+  const ageOfFacets = ageOf(() => facets().map(({ path }) => path.join("\n")).join("\n\n"));
 
-  /** The filters arrive after the page, and never when there are no results. */
+  /** The filters arrive after the page, perhaps one by one, and never when there are no results. */
   async function awaitFacets(seconds = 30, failure = failures.pageState) {
     if (!(await results()).length) return [];
-    return until(() => {
-      const found = facets();
-      return found.length && found;
-    }, seconds, failure);
+    return until(() => ageOfFacets() > moment() && facets().length && facets(), seconds, failure);
   }
 
   const readFacets = async () =>
@@ -1089,8 +1184,12 @@
     return { identity, ...(source.includeJudgment ? judgmentOf(read, identity.documentId) : {}) };
   }
 
-  /** A judgement in a window of its own can still be on its way. */
-  const awaitDocument = () => until(openDocument, isAt(paths.document) ? 10 : 0);
+  /** A judgement in a window of its own can still be on its way, and its text can come after its title. */
+  async function awaitDocument() {
+    const length = () => openDocument()?.paragraphs.length;
+    if (isAt(paths.document) && !length() && await until(length, 10)) await settle(length);
+    return openDocument();
+  }
 
   async function readCitationResult(source) {
     const read = await awaitDocument();
@@ -1151,7 +1250,7 @@
     if (!isFine || !fetched?.body) return null;
     if (fetched.querySelector("input[type=password]")) throw new Error("SCC asks for a new sign-in.");
     const read = readDocument(fetched.body);
-    return read.title ? read : null;
+    return read.title && read.paragraphs.length ? read : null;
   }
 
   /** The words to look for in a document. */
@@ -1232,6 +1331,17 @@
     };
   }
 
+  /** A site that lists judgements but shows none, as beyond a daily limit, has not said that there is nothing. */
+  async function extractVerifiedResults(options) {
+    const found = await extractResults(options);
+    const hasTried = found.items.length > 0 && options.topDocuments !== 0;
+    const isVerified = ({ metadata }) => metadata.identity.verified;
+    if (hasTried && !found.resultConsolidation.matches.some(isVerified)) {
+      throw new Error("SCC showed none of the judgements that it lists.");
+    }
+    return found;
+  }
+
   // ---- The PDF of a judgement -------------------------------------------------------------------------------------
 
   async function triggerPdf(source) {
@@ -1270,6 +1380,14 @@
     return { form, saves: choice ? savesIn(form) : ownOnes(savesIn(form)) };
   }
 
+  const failuresToSave = () => pageLines().map(({ text }) => text).filter((text) => wording.notSaved.test(text));
+
+  /** How far the work of this page is. Once "Save" was pressed, the site can say that there will be no PDF. */
+  function progress() {
+    const isNew = (text) => !memory.saidBefore.includes(text);
+    return isAt(paths.print) ? { failed: Boolean(memory.saidBefore) && failuresToSave().some(isNew) } : memory.progress;
+  }
+
   /** Asks the print view for the whole judgement as it was printed, and answers before its PDF comes. */
   async function confirmTruePrint(source) {
     const save = () => isAt(paths.print) && printForm().saves.find(isEnabled);
@@ -1288,6 +1406,7 @@
     const isChosen = choices().some(isOn) || Boolean(agreeFirst);
     const pages = await until(pagesTold, isChosen ? 2 : 0);
     const button = await until(save, 5, failures.pageState);
+    memory.saidBefore = failuresToSave();
     button.click();
     // Else the question comes once "Save" was pressed.
     const answer = () => ownOnes(all(PRESSED)).filter(isEnabled).find((control) =>
@@ -1301,7 +1420,7 @@
   // ---- The commands -----------------------------------------------------------------------------------------------
 
   const commands = {
-    SCC_GET_AUTH_STATE: () => ({ state: signInState() }),
+    SCC_GET_AUTH_STATE: steadySignInState,
     SCC_LOGIN: login,
     SCC_CLOSE_PREVIOUS_SESSION: closePreviousSession,
     SCC_RUN_KEYWORD_SEARCH: runKeywordSearch,
@@ -1313,8 +1432,8 @@
     SCC_APPLY_FACETS: applyFacets,
     SCC_APPLY_SORT: applySort,
     SCC_LOAD_MORE_RESULTS: loadMoreResults,
-    SCC_EXTRACT_RESULTS: extractResults,
-    SCC_READ_EXECUTION_PROGRESS: () => memory.progress,
+    SCC_EXTRACT_RESULTS: extractVerifiedResults,
+    SCC_READ_EXECUTION_PROGRESS: progress,
     SCC_OPEN_STORED_SOURCE: openStoredSource,
     SCC_PARSE_CITATION: parseCitation,
     SCC_FIND_BY_CITATION: findByCitation,
