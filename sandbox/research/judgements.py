@@ -137,4 +137,4 @@ def paragraph(topic, chance, parties):
 def truth():
     """What is true of each report, by the id of its document."""
     documents = [document for document in collection().values() if isinstance(document, Reported)]
-    return {document.id: report.truth for document, report in zip(documents, reports.REPORTS)}
+    return {document.id: {"form": report.form, "truth": report.truth} for document, report in zip(documents, reports.REPORTS)}

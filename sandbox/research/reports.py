@@ -39,8 +39,8 @@ class Report:
 
     @property
     def truth(self):
-        return {"form": self.form, "title": self.title, "citation": self.citation, "court": self.court, "date": self.day,
-                "paragraphs": [{"number": number, "text": text} for number, text in self.paragraphs]}
+        return {"title": self.title, "citation": self.citation, "court": self.court, "date": self.day,
+                "paragraphs": {text: number for number, text in self.paragraphs}}
 
 
 def numbered(*texts):

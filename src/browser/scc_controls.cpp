@@ -45,9 +45,7 @@ SCCToolbarActions SCCControls::actions() {
               },
           .savePDF =
               [this] {
-                start([this, citation = with_.stage.texts().input](OfflineAccount account) -> Task<> {
-                  co_await pdfSaving_.save(citation, account);
-                });
+                start([this](OfflineAccount account) -> Task<> { co_await pdfSaving_.save(account); });
               },
           .showSavedContent = [this] { showSavedContent(); },
           .skipSearch = with_.skipSearch,

@@ -28,7 +28,9 @@ constexpr int kHighlightScore = 2;
 constexpr auto kKinds = std::to_array<std::string_view>({"judgment", "headnote", "digest_note", "excerpt"});
 /// What the site says around judgements, not in them.
 constexpr auto kNotices =
-    std::to_array<std::string_view>({"all rights reserved", "subscribe to", "please login", "copyright scc"});
+    std::to_array<std::string_view>({"all rights reserved", "please login", "copyright scc"});
+/// Only at the beginning: a judge can be unable to subscribe to a view.
+constexpr std::string_view kInvitation = "subscribe to";
 
 std::string textAt(const Json& record, const char* key) { return optionalText(record, key).value_or(""); }
 
@@ -77,7 +79,9 @@ std::optional<Paragraph> relevantParagraph(const Json& record, const Match& matc
   const auto says = [&](std::string_view notice) {
     return paragraph.normalizedText.find(notice) != std::string::npos;
   };
-  if (std::ranges::any_of(kNotices, says)) return std::nullopt;
+  if (paragraph.normalizedText.starts_with(kInvitation) || std::ranges::any_of(kNotices, says)) {
+    return std::nullopt;
+  }
   const auto score = relevance.score(paragraph.normalizedText);
   if (!score) return std::nullopt;
 

@@ -1215,8 +1215,9 @@
   }
 
   function describe(top, paragraphs) {
-    const names = top.filter(({ text }) => withoutCitations(text).length < 250 && wording.parties.test(ownPart(text)))
-      .sort((one, other) => (rankOf(one) ?? 9) - (rankOf(other) ?? 9));
+    const isName = (line) => withoutCitations(line.text).length < 250 &&
+      wording.parties.test(rankOf(line) ? line.text : ownPart(line.text));
+    const names = top.filter(isName).sort((one, other) => (rankOf(one) ?? 9) - (rankOf(other) ?? 9));
     const title = names[0] ?? top.find(rankOf);
     // What follows the title tells more than what stands above it, such as a menu.
     const at = top.indexOf(title);
@@ -1328,7 +1329,9 @@
 
   async function readCitationResult(source) {
     const read = await awaitDocument();
-    if (!read?.isJudgement) return { found: false };
+    // A PDF that is being saved gets its name from here or from the print view.
+    const named = ({ citation }) => ({ citation: citationsIn(citation)[0] ?? citation });
+    if (!read?.isJudgement) return { found: false, ...(isAt(paths.print) ? named(readDocument(document.body)) : {}) };
     const sourceIdentity = identityOf(read, expectation(source));
     const own = read.paragraphs.filter(({ kind }) => kind === "judgment");
     const texts = own.map(({ number, text }) => (number ? `${number}. ${text}` : text));
@@ -1337,6 +1340,7 @@
       found: true,
       sourceIdentity,
       ...judgmentOf(read, sourceIdentity.documentId),
+      ...named(read),
       partyName: read.title,
       court: read.court,
       caseNumber: read.caseNumber,
@@ -1459,29 +1463,34 @@
     };
     tell("reading", 0, 0, 0);
     const list = await readResults();
-    const matches = new Map();
-    const remarked = [];
+    const matches = [];
+    const warnings = [];
     let count = Math.min(options.topDocuments ?? usual.documents, list.length);
     for (let index = 0; index < count; ++index) {
       const entry = list[index];
       tell("reading", count, index + 1, index);
       const read = await fetchDocument(entry.link);
       tell("checking", count, index + 1, index);
-      const match = read && matchOf(entry, read, options);
-      const { verified, key } = match?.metadata.identity ?? {};
-      const known = matches.get(key);
-      if (!match) remarked.push(`SCC did not show "${entry.title}".`);
-      else if (!verified || !match.citation) remarked.push(`SCC showed another judgement for "${entry.title}".`);
-      else if (!known) matches.set(key, match);
-      else if (sameParties(known.title, match.title)) count = Math.min(count + 1, list.length);
-      else remarked.push(`"${match.title}" has the citation of another judgement.`);
+      if (!read) {
+        warnings.push(`SCC did not show "${entry.title}".`);
+        continue;
+      }
+      const match = matchOf(entry, read, options);
+      const { key } = match.metadata.identity;
+      const verified = match.metadata.identity.verified && Boolean(match.citation);
+      const known = matches.find(({ metadata }) => verified && metadata.identity.key === key);
+      const isListed = sameParties(entry.title, match.title);
+      if (known && sameParties(known.title, match.title)) count = Math.min(count + 1, list.length);
+      else if (known) warnings.push(`"${match.title}" has the citation of "${known.title}" and was left out.`);
+      else if (verified || isListed) matches.push(match);
+      if (!verified) warnings.push(`SCC did not confirm the citation of "${entry.title}".`);
     }
     tell("checking", count, count, count);
     return {
       identity_version: 1,
       items: list.map(({ doi }) => ({ doi })),
-      resultConsolidation: { matches: [...matches.values()] },
-      ...remarks(remarked),
+      resultConsolidation: { matches },
+      ...remarks(warnings),
     };
   }
 
