@@ -7,7 +7,7 @@ import random
 import textwrap
 
 from documents import pdf
-from research import reports, texts
+from research import passages, reports, texts
 
 COUNT = 640
 LONG, ARTICLE, TWICE = 17, 40, 23  # places of the longest judgement, of the article, and of one with two ids
@@ -66,7 +66,7 @@ def collection():
     """By id."""
     documents = [article() if number == ARTICLE else judgement(number) for number in range(COUNT)]
     documents.append(dataclasses.replace(documents[TWICE], id=document_id(COUNT)))
-    documents += [reported(report, document_id(COUNT + place)) for place, report in enumerate(reports.REPORTS, 1)]
+    documents += [reported(report, document_id(COUNT + place)) for place, report in enumerate(passages.REPORTS, 1)]
     return {document.id: document for document in documents}
 
 
@@ -107,7 +107,7 @@ def judgement(number):
 def reported(report, id):
     return Reported(
         id=id, kind="Judgment", title=report.title, citation=report.citation, date=datetime.date(*report.date),
-        court=report.court, branches=((report.court,),), paragraphs=tuple(text for _, text in report.paragraphs),
+        court=report.court, branches=((report.court,),), paragraphs=tuple(text for _, text in report.told),
         row=report.html(report.row), page=report.html(report.top + report.text))
 
 
@@ -137,4 +137,5 @@ def paragraph(topic, chance, parties):
 def truth():
     """What is true of each report, by the id of its document."""
     documents = [document for document in collection().values() if isinstance(document, Reported)]
-    return {document.id: {"form": report.form, "truth": report.truth} for document, report in zip(documents, reports.REPORTS)}
+    return {document.id: {"form": report.form, "truth": report.truth}
+            for document, report in zip(documents, passages.REPORTS)}

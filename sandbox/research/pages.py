@@ -48,8 +48,8 @@ def portion(documents, start, terms):
 
 def result(document, terms):
     about = (document.court, document.day, document.kind, f"Document ID {document.id}")
-    details = document.row or DETAILS.format(
-        citation=plain(document.citation), about=" &middot; ".join(filter(None, about)), excerpt=excerpt(document, terms))
+    details = document.row or DETAILS.format(citation=plain(document.citation), excerpt=excerpt(document, terms),
+                                             about=" &middot; ".join(filter(None, about)))
     return RESULT.format(address=plain(address(document, terms)), title=plain(document.title), details=details)
 
 

@@ -88,11 +88,10 @@
     versus: /^v(s|ersus)?\.?$/i,
     role: /[\s.…_-]*\b(appellant|petitioner|respondent|plaintiff|defendant|applicant|accused)(s|\(s\))?\W*$/i,
     // What leads from a case to others, as in "Overruled by (2005) 1 SCC 1". "|" stands for a citation.
-    otherCases: any(
-      /\b(overrul|revers|affirm|approv|disapprov|follow|distinguish|explain|consider|doubt|dissent)[a-z]*(?=[^·•;]*(\||$))/,
-      /\b(appl(ied|ying)|rel(ied|ying)|referr(ed|ing)|quot(ed|ing)|upheld|set aside)\b(?=[^·•;]*(\||$))/,
-      /\bcit(ed|ing)\b(?! as\b)|\b(see|cf|compare|contra)\b[^|·•;]{0,20}\|/,
-      /\b(from|against|arising|impugned)\b/),
+    otherCases: new RegExp(
+      "\\b((overrul|revers|affirm|approv|disapprov|follow|distinguish|explain|consider|doubt|dissent)[a-z]*|" +
+      "applied|applying|relied|relying|referred|quot(ed|ing)|cit(ed|ing)(?! as)|upheld|set aside|see|cf|compare|contra)\\b" +
+      "(?=[^·•;]*\\||( also| up)* ?(by|in|on|to|with|from)\\b|\\W*$)|\\b(from|against|arising|impugned)\\b", "i"),
     inThe: /^(in|before) the /i,
     leadsOn: /(\b(by|in|on|to|with|from|also)|:)\W*$/i,
     court: /\b(court|tribunal|commission|board|authority|privy council|house of lords)\b/i,
@@ -169,6 +168,7 @@
   const memory = typeof window.__velmorSCC === "function" ? window.__velmorSCC.memory : {
     facetPaths: [],
     leftAt: -Infinity,
+    opened: { doi: "", title: "" },
     progress: { stage: "reading", totalSources: 0, currentSource: 0, completedSources: 0 },
   };
 
@@ -232,7 +232,8 @@
     const next = element.textContent;
     if (isRaised(element)) return true;
     if (/\d$/.test(text) && /^\d/.test(next)) {
-      return [element.previousSibling.textContent, next].some((piece) => /^\d+$/.test(piece)) && isProse(block.textContent);
+      const isNumber = (piece) => /^\d+$/.test(piece);
+      return isProse(block.textContent) && (isNumber(next) || isNumber(element.previousSibling.textContent));
     }
     return block.matches("p") && /[\p{L}\p{M}]$/u.test(text.slice(-2)) && /^[\p{Ll}\p{Lo}\p{M}]/u.test(next);
   }
@@ -695,7 +696,7 @@
 
   /** Whether two texts name the same parties, one of them perhaps more briefly. */
   function sameParties(one, other) {
-    const words = (text) => new Set(citationKey(withoutCitations(text)).split(" ").filter((word) => word.length > 2));
+    const words = (text) => new Set(citationKey(withoutCitations(text)).match(/[\p{L}\p{M}]{3,}|\p{N}+/gu));
     const [fewer, more] = [words(one), words(other)].sort((first, second) => first.size - second.size);
     return fewer.size > 0 && [...fewer].every((word) => more.has(word));
   }
@@ -761,10 +762,11 @@
     const isKind = (text) => text.length < 40 && !wording.day.test(text) &&
       (wording.judgement.test(text) || wording.otherKind.test(text));
     const citations = citationsIn([title, ...own].join("\n"));
+    const named = labelled(wording.labels.citation) ?? "";
     return {
       citations,
-      citation: labelled(wording.labels.citation) ?? citations[0] ?? "",
-      court: labelled(wording.labels.court) ?? single.find(isCourt)?.replace(wording.inThe, "") ?? "",
+      citation: /\p{L}/u.test(named) && /\d/.test(named) ? named : citations[0] ?? "",
+      court: labelled(wording.labels.court) || single.find(isCourt)?.replace(wording.inThe, "") || "",
       date: decisionDate([title, ...own]),
       dates: datesIn([title, ...texts].join("\n")),
       kind: labelled(wording.labels.kind) ?? single.find(isKind) ?? "",
@@ -1088,13 +1090,15 @@
   }
 
   /** Opens and closes sections at a text. Whether it does no more than name one. */
-  function enterSection(each, open) {
+  function enterSection(each, open, numbersGoOn) {
     const { block } = each;
     const left = open.findIndex(({ folder }) => folder && !folder.contains(block));
     if (left >= 0) open.length = left;
 
     const rank = rankOf(each);
-    const section = sectionNamed(each, open.at(-1)?.section);
+    const current = open.at(-1)?.section;
+    const section = sectionNamed(each, current);
+    if (section === "other" && !rank && current === "judgment" && numbersGoOn()) return false;
     const ends = (known) => {
       // A judgement goes on after its own headings, and after the cases that it lists.
       if (known.section === "judgment" && ["", "other"].includes(section)) return false;
@@ -1118,14 +1122,18 @@
     return ({ text, block }) => {
       if (block.closest(QUOTATIONS)) return true;
       const isQuoted = isOpen || /^["“‘'«]/.test(text);
-      const last = [...text.matchAll(/(“|(?<![^\s([—–:-])")|[”"]/g)].at(-1);
+      const last = [...text.matchAll(/(“|(?<![^\s([—–:-])"(?=\S))|[”"]/g)].at(-1);
       if (last) isOpen = Boolean(last[1]);
       return isQuoted;
     };
   }
 
-  /** The number that a paragraph bears, the form in which it is written, and the text after it. */
-  function numberOf({ text, block }, previous) {
+  /**
+   * The number that a paragraph bears, the form in which it is written, and the text after it. `beside` is the number
+   * that stood alone just before.
+   */
+  function numberOf({ text, block }, previous, beside) {
+    if ([...citationsIn(text), ...datesIn(text)].some((fact) => text.startsWith(fact))) return null;
     const item = block.closest("ol > li");
     if (item && !item.contains(previous?.block) && /^1?$/.test(item.parentElement.type)) {
       const place = [...item.parentElement.children].filter((each) => each.matches("li")).indexOf(item);
@@ -1134,13 +1142,13 @@
     }
     const [, before = "", number, after = "", rest] =
       /^(para(?:graph)?\.? |¶ ?|[[(])?(\d{1,4})(?:([\]).:]+) ?(?!\d)| )(.+)$/i.exec(text) ?? [];
-    const isFact = [...citationsIn(text), ...datesIn(text)].some((fact) => text.startsWith(fact));
-    return number && !isFact ? { number: Number(number), form: before + after, rest } : null;
+    if (number) return { number: Number(number), form: before + after, rest };
+    return beside && beside.row === block.closest("tr") ? { number: beside.number, form: "beside", rest: text } : null;
   }
 
   /**
-   * Of the numbers that paragraphs bear, those that run through the whole text. Others belong to lists, tables and quoted
-   * judgements; and when two paragraphs bear the same one, nobody knows whose it is.
+   * Of the numbers that paragraphs bear, those that run through the whole text. Others belong to lists, tables and
+   * quoted judgements; and when two paragraphs bear the same one, nobody knows whose it is.
    */
   function runningNumbers(paragraphs) {
     const runs = new Map();
@@ -1154,7 +1162,8 @@
         run.others.push(mark.number);
       } else {
         run.start ??= place - missing;
-        Object.assign(run, { last: mark.number, place, marks: [...run.marks, mark] });
+        run.marks.push(mark);
+        Object.assign(run, { last: mark.number, place });
       }
     }
     const [run] = [...runs.values()].sort((one, other) => other.marks.length - one.marks.length);
@@ -1165,44 +1174,56 @@
     return new Set(isWhole ? marks.filter(({ number }) => !others.includes(number)) : []);
   }
 
-  /** Reads a document: what its top says, then its paragraphs, each with the section it belongs to. */
-  function readDocument(root) {
+  /** Whether a number goes on from the last one of these paragraphs. */
+  function isNext(mark, paragraphs) {
+    const last = paragraphs.findLast((each) => each.mark)?.mark;
+    return Boolean(mark && last) && mark.form === last.form && mark.number === last.number + 1;
+  }
+
+  /** Takes a document apart: what its top says, then its paragraphs, each with the section it belongs to. */
+  function partsOf(blocks) {
     const top = [];
     const paragraphs = [];
-    const open = [];  // Its sections, the outermost first.
-    const isQuoted = quotationReader();
-    const blocks = blocksOf(root);
+    const open = [];  // The sections, the outermost first.
+    let isQuoted = quotationReader();
+    let beside = null;
+    // An excerpt can stand above the citation.
     const isCited = ({ text }) => citationsIn(ownTexts([text], "")[0]).length > 0;
-    let beside = null;  // A number whose paragraph stands beside it.
+    const isAbove = (index) => !top.some(isCited) && blocks.slice(index + 1, index + 9).some(isCited);
+
     for (const [index, each] of blocks.entries()) {
       const { text, block } = each;
-      if (enterSection(each, open) || (text.length <= 200 && wording.noise.test(text))) continue;
-      const row = block.closest("tr");
-      if (/^\d{1,4}[.)]?$/.test(text)) {
-        beside = { number: parseInt(text, 10), form: "beside", row };
-        continue;
-      }
-      const mark = isQuoted(each) ? null
-        : numberOf(each, blocks[index - 1]) ?? (beside?.row === row ? { ...beside, rest: text } : null);
-      beside = null;
-      if (!open.at(-1)?.section) {
+      const numbersGoOn = () => blocks.slice(index + 1).some((later) => isNext(numberOf(later), paragraphs));
+      if (enterSection(each, open, numbersGoOn)) {
+        isQuoted = quotationReader();
+      } else if (/^\d{1,4}[.)]?$/.test(text)) {
+        beside = { number: parseInt(text, 10), row: block.closest("tr") };
+      } else if (text.length > 200 || !wording.noise.test(text)) {
+        const mark = isQuoted(each) || rankOf(each) ? null : numberOf(each, blocks[index - 1], beside);
+        beside = null;
         const isLong = withoutCitations(text).length >= 250;
-        // An excerpt can stand above the citation.
-        const isAbove = !top.some(isCited) && blocks.slice(index + 1, index + 9).some(isCited);
-        if (!mark && (!isLong || isAbove)) {
-          if (!isLong) top.push(each);
-          continue;
-        }
-        open.push({ section: "judgment" });
+        if (!open.at(-1)?.section && (mark || (isLong && !isAbove(index)))) open.push({ section: "judgment" });
+        const kind = open.at(-1)?.section;
+        if (kind) paragraphs.push({ kind, text, block, mark });
+        else if (!isLong) top.push(each);
       }
-      paragraphs.push({ kind: open.at(-1).section, text, block, mark });
     }
-    const numbers = runningNumbers(paragraphs.filter(({ kind }) => kind === "judgment"));
-    const isNumbered = ({ kind, mark }) => mark && (kind === "excerpt" || numbers.has(mark));
-    const read = paragraphs.filter(({ kind }) => kind !== "other").map((each) => {
-      const { kind, text, block, mark } = each;
-      return { kind, block, ...(isNumbered(each) ? { number: String(mark.number), text: mark.rest } : { number: "", text }) };
+    return { top, paragraphs };
+  }
+
+  /** Gives paragraphs their numbers. What bears one that is not its own keeps it in its text. */
+  function numbered(paragraphs) {
+    const running = runningNumbers(paragraphs.filter(({ kind }) => kind === "judgment"));
+    return paragraphs.map(({ kind, text, block, mark }) => {
+      // Excerpts repeat paragraphs with their numbers.
+      const isOwn = running.has(mark) || (kind === "excerpt" && mark?.form);
+      return { kind, block, number: isOwn ? String(mark.number) : "", text: isOwn ? mark.rest : text };
     });
+  }
+
+  function readDocument(root) {
+    const { top, paragraphs } = partsOf(blocksOf(root));
+    const read = numbered(paragraphs).filter(({ kind }) => kind !== "other");
     return { ...describe(joinParties(top), paragraphs), paragraphs: read };
   }
 
@@ -1249,7 +1270,8 @@
     const root = isAt(paths.document) ? document.body : isAt(paths.results) ? readingPane() : null;
     const read = root && readDocument(root);
     if (!read?.title && !read?.citation) return null;
-    return { ...read, documentId: read.documentId || (isAt(paths.document) ? idsIn([location.href])[0] : "") };
+    const pressed = sameParties(memory.opened.title, read.title) ? memory.opened.doi : "";
+    return { ...read, documentId: read.documentId || (isAt(paths.document) ? idsIn([location.href])[0] : pressed) };
   }
 
   // ---- Which judgement it is --------------------------------------------------------------------------------------
@@ -1315,6 +1337,7 @@
     if (!entry) return {};
 
     const before = openDocument()?.title;
+    memory.opened = { doi: entry.doi, title: entry.title };
     entry.open.click();
     const isThere = (read) => read?.paragraphs.length && (read.title !== before || agrees(read, expected));
     await until(() => isThere(openDocument()), 30, failures.pageState);
@@ -1356,7 +1379,7 @@
   function parseCitation({ citation }) {
     const [written = tidy(citation)] = citationsIn(tidy(citation));
     const [year = ""] = /\b(1[89]|20)\d\d\b/.exec(written) ?? [];
-    const [page = ""] = /\d+$/.exec(written) ?? [];
+    const [page = ""] = /\d+(?=( ?\(\d+\))?$)/.exec(written) ?? [];
     return { citation: written, year, page };
   }
 
@@ -1540,7 +1563,8 @@
 
     const named = pageLines().flatMap(({ text }) => citationsIn(text)).map(citationKey);
     const keys = keysOf(expectation(source).citation);
-    if (named.length && keys.length && !keys.some((key) => named.includes(key))) return { confirmed: false };
+    const isNamed = (key) => named.some((each) => `${each} `.startsWith(`${key} `));
+    if (named.length && keys.length && !keys.some(isNamed)) return { confirmed: false };
 
     const [whole] = [printForm().form, document].flatMap((part) => ownOnes(choicesNamed(wording.allPages, part)));
     if (whole) turn(whole);
