@@ -286,6 +286,24 @@ TEST_F(ResearchSite, ShowsSavedSourcesAgainAndVerifiesTheirJudgements) {
   EXPECT_TRUE(window.isInFront && isAt(state.tabs.active(), "/Members/NoteView.aspx"));
 }
 
+/// Once the number was cut off that tells two orders on one page apart.
+TEST_F(ResearchSite, VerifiesWhatWasSavedUnderACutCitation) {
+  const auto reports = sandbox.ask("GET", "/research/reports");
+  const auto order = std::ranges::find_if(
+      reports, [](const Json& each) { return each["truth"]["citation"] == "(1999) 49 SCC 301(2)"; });
+  const std::string cut = "(1999) 49 SCC 301";
+  const Json identity{{"version", 1},
+                      {"verified", true},
+                      {"documentId", order.key()},
+                      {"citation", cut},
+                      {"key", "1999 49 scc 301"}};
+  const Json match{{"citation", cut},
+                   {"title", (*order)["truth"]["title"]},
+                   {"metadata", {{"doi", order.key()}, {"date", ""}, {"identity", identity}}}};
+  findings("usufruct", "Supreme Court of India");
+  EXPECT_EQ(verify(storedSource(match)), cut);
+}
+
 TEST_F(ResearchSite, KeepsNothingOfAPdfThatIsNotTheJudgement) {
   constexpr auto kNotMatched = "The SCC download could not be matched to this judgement. No file was added.";
   const auto found = findings("rent arrears", "Supreme Court of India");
