@@ -146,6 +146,15 @@ Json recordOf(const Match& match) {
   return record;
 }
 
+/// Whether that name already belongs to a judgement of another day: two can begin on one page of a report.
+bool isAnother(const Match& match, const Found& found) {
+  const auto known = found.sources.find(match.sourceID);
+  if (known == found.sources.end()) return false;
+  const auto first = textAt(known->second.record["identity"], "date");
+  const auto second = textAt(match.identity, "date");
+  return !first.empty() && !second.empty() && first != second;
+}
+
 void addSource(const Match& match, Found& found) {
   auto& source = found.sources[match.sourceID];
   if (source.record.is_null()) source.record = recordOf(match);
@@ -184,7 +193,7 @@ Json SCCRunPolicy::consolidate(const Json& results, const Json& plan) {
     const auto queryID = textAt(result, "queryId");
     for (const auto& record : objectsAt(result, "matches")) {
       const Match match{record};
-      if (!match.isVerified()) continue;
+      if (!match.isVerified() || isAnother(match, found)) continue;
       bool tells = false;
       for (const auto& candidate : objectsAt(record, "matchingParagraphs")) {
         auto paragraph = relevantParagraph(candidate, match, relevance);
