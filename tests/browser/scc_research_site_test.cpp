@@ -218,6 +218,34 @@ TEST_F(ResearchSite, ServesARunWhetherItsWindowIsOpenOrNot) {
   EXPECT_TRUE(findsTheSame());
 }
 
+TEST_F(ResearchSite, ShowsSavedSourcesAgainAndVerifiesTheirJudgements) {
+  const auto found = findings("rent arrears", "Delhi High Court");
+  const auto source = storedSource(found["resultConsolidation"]["matches"][0]);
+  const auto citation = source["citation"].get<std::string>();
+  EXPECT_EQ(verify(source), citation);
+  expectNothingLeft();
+
+  const auto leaveResults = [&] {
+    state.tabs.active()->load(onSite("/Members/Search.aspx"));
+    EXPECT_EQ(signIn(), "signed in");
+  };
+  leaveResults();
+  EXPECT_EQ(verify(source), citation);
+  expectNothingLeft();
+
+  leaveResults();
+  sandbox.ask("POST", "/failures", {{"at", "*/Members/FindByCitation.aspx*"}, {"status", 500}});
+  EXPECT_EQ(verify(source, {{{"query", "zeppelin"}}, {{"query", "rent arrears"}}}), citation);
+  expectNothingLeft();
+  sandbox.ask("DELETE", "/failures");
+
+  // The page that is there knows nothing of it.
+  sandbox.ask("POST", "/research/sessions/end", Json::object());
+  EXPECT_FALSE(window.isInFront);
+  EXPECT_EQ(view(source), "shown");
+  EXPECT_TRUE(window.isInFront && isAt(state.tabs.active(), "/Members/NoteView.aspx"));
+}
+
 /// Whoever misreads one of these reports cites a wrong case, a wrong paragraph or wrong words in court.
 TEST_F(ResearchSite, FindsInHardReportsWhatIsTrueOrLeavesThemOutWithAWarning) {
   const Json request{{"query", "usufruct"}, {"autonomous", true}, {"topDocuments", 100}, {"maxResults", 100}};
@@ -256,34 +284,6 @@ TEST_F(ResearchSite, FindsInHardReportsWhatIsTrueOrLeavesThemOutWithAWarning) {
     EXPECT_EQ(std::ranges::any_of(found["warnings"], isNamed), isLeftOut) << report["form"];
     EXPECT_EQ(findings[id], isLeftOut ? Json() : report["truth"]) << report["form"];
   }
-}
-
-TEST_F(ResearchSite, ShowsSavedSourcesAgainAndVerifiesTheirJudgements) {
-  const auto found = findings("rent arrears", "Delhi High Court");
-  const auto source = storedSource(found["resultConsolidation"]["matches"][0]);
-  const auto citation = source["citation"].get<std::string>();
-  EXPECT_EQ(verify(source), citation);
-  expectNothingLeft();
-
-  const auto leaveResults = [&] {
-    state.tabs.active()->load(onSite("/Members/Search.aspx"));
-    EXPECT_EQ(signIn(), "signed in");
-  };
-  leaveResults();
-  EXPECT_EQ(verify(source), citation);
-  expectNothingLeft();
-
-  leaveResults();
-  sandbox.ask("POST", "/failures", {{"at", "*/Members/FindByCitation.aspx*"}, {"status", 500}});
-  EXPECT_EQ(verify(source, {{{"query", "zeppelin"}}, {{"query", "rent arrears"}}}), citation);
-  expectNothingLeft();
-  sandbox.ask("DELETE", "/failures");
-
-  // The page that is there knows nothing of it.
-  sandbox.ask("POST", "/research/sessions/end", Json::object());
-  EXPECT_FALSE(window.isInFront);
-  EXPECT_EQ(view(source), "shown");
-  EXPECT_TRUE(window.isInFront && isAt(state.tabs.active(), "/Members/NoteView.aspx"));
 }
 
 /// Once the number was cut off that tells two orders on one page apart.
