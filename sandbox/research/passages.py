@@ -17,6 +17,9 @@ SECTIONS = (
     ("cases that counsel cited, in the middle", """
 <h2>Judgment</h2><p>1. Leave granted.</p><h3>Cases cited by the appellant</h3><p>Three decisions were read to us.</p>
 <h3>Our view</h3><p>2. The usufruct ends with the lease.</p>"""),
+    ("cases that counsel cited, without a heading after them", """
+<h2>Judgment</h2><p>1. Leave granted.</p><h3>Cases cited by the appellant</h3><p>Three decisions were read to us.</p>
+<p>2. The usufruct ends with the lease.</p>"""),
     ("headings of one rank throughout", """
 <h2>Headnotes</h2><p>Property - Lease - Trees</p>
 <h2>Cases referred</h2><p>Orchard v. Overseers, on usufruct and rent</p><h2>Judgment</h2><p>1. Leave granted.</p>

@@ -88,6 +88,8 @@ CASES = (
     Report("the judgement under appeal stands above", "Omkar Chandrekar v. Housing Board", "(1998) 46 SCC 88",
            top="<h1>{title}</h1><p>(From the judgment of the High Court of Bombay of 4 May 1996, 1996 SCC Bom 9088)</p>"
                "<p>{citation}</p><p>{court}</p><p>{day}</p>"),
+    Report("a few words with another citation stand above", "Tarun Sonpatki v. Union of India", "(2011) 51 SCC 935",
+           top="<h1>{title}</h1><p>As held in (1974) 44 SCC 18</p><p>{citation}</p><p>{court}</p><p>{day}</p>"),
     Report("a long excerpt stands above", "Girish Dholavat v. Union of India", "(2011) 51 SCC 932", top="""
 <h1>{title}</h1><p>… as this Court has held in Orchard v. Overseers, (1974) 44 SCC 18, whoever lets land for a term lets
 the fruit of its trees with it, and neither a custom of the place nor the silence of the lease gives the owner any part

@@ -90,7 +90,7 @@
     // What leads from a case to others, as in "Overruled by (2005) 1 SCC 1". "|" stands for a citation.
     otherCases: new RegExp(
       "\\b((overrul|revers|affirm|approv|disapprov|follow|distinguish|explain|consider|doubt|dissent)[a-z]*|" +
-      "applied|applying|relied|relying|referred|quot(ed|ing)|cit(ed|ing)(?! as)|upheld|set aside|see|cf|compare|contra)\\b" +
+      "applied|applying|relied|relying|referred|quot(ed|ing)|cit(ed|ing)(?! as)|held|upheld|set aside|see|cf|contra)\\b" +
       "(?=[^·•;]*\\||( also| up)* ?(by|in|on|to|with|from)\\b|\\W*$)|\\b(from|against|arising|impugned)\\b", "i"),
     inThe: /^(in|before) the /i,
     leadsOn: /(\b(by|in|on|to|with|from|also)|:)\W*$/i,
@@ -117,7 +117,7 @@
     // Words that stand beside facts; several others make a sentence.
     beside: any(
       /^(of|the|and|on|in|at|by|for|to|as|nos?|with|others?)$/,
-      /^(dated?|decided|reported|delivered|pronounced|reserved)$/),
+      /^(dated?|decided|reported|delivered|pronounced|reserved|citations?)$/),
     // A heading may go on after the name of a section. A line that is no heading is one only if it says no more.
     sections: [
       ["headnote", /^head ?notes?\b/i],
@@ -718,7 +718,8 @@
       }
       const own = ownPart(text);
       leadsOn = own !== text && wording.leadsOn.test(text);
-      return isProse(text) || (hasParties && !sameParties(own, title)) ? "" : own;
+      const isSentence = isProse(text) || (citationsIn(own).length > 0 && sentenceWords(own).length > 0);
+      return isSentence || (hasParties && !sameParties(own, title)) ? "" : own;
     });
   }
 
@@ -1056,9 +1057,13 @@
     return !isHidden || (element.matches(BLOCKS) && !element.closest("p") && Boolean(openerOf(element)));
   }
 
-  /** What a person presses to see a part of the page. */
-  const openerOf = ({ id, ownerDocument }) =>
-    id && ownerDocument.querySelector(`[aria-controls~="${CSS.escape(id)}"], [href="#${CSS.escape(id)}"]`);
+  /** What a person presses to see a part of the page: what is tied to it, or stands just above it. */
+  function openerOf({ id, ownerDocument, previousElementSibling: above }) {
+    const name = CSS.escape(id);
+    const buttons = "button, [role=button], [role=tab], [onclick]";
+    return (id && ownerDocument.querySelector(`[aria-controls~="${name}"], [href="#${name}"]`)) ||
+      (above?.matches(buttons) ? above : above?.querySelector(buttons));
+  }
 
   /** The texts of a document, each as long as its block goes on. */
   function blocksOf(root) {
@@ -1098,7 +1103,7 @@
     const rank = rankOf(each);
     const current = open.at(-1)?.section;
     const section = sectionNamed(each, current);
-    if (section === "other" && !rank && current === "judgment" && numbersGoOn()) return false;
+    if (section === "other" && current === "judgment" && numbersGoOn(rank)) return false;
     const ends = (known) => {
       // A judgement goes on after its own headings, and after the cases that it lists.
       if (known.section === "judgment" && ["", "other"].includes(section)) return false;
@@ -1174,10 +1179,12 @@
     return new Set(isWhole ? marks.filter(({ number }) => !others.includes(number)) : []);
   }
 
-  /** Whether a number goes on from the last one of these paragraphs. */
-  function isNext(mark, paragraphs) {
-    const last = paragraphs.findLast((each) => each.mark)?.mark;
-    return Boolean(mark && last) && mark.form === last.form && mark.number === last.number + 1;
+  /** Whether the numbers of these paragraphs go on in later ones, before the next heading of that rank. */
+  function numbersGoOn(paragraphs, later, rank) {
+    const last = paragraphs.findLast(({ mark }) => mark)?.mark;
+    const end = later.findIndex((each) => rank && rankOf(each) && rankOf(each) <= rank);
+    return Boolean(last) && later.slice(0, end < 0 ? undefined : end).map((each) => numberOf(each))
+      .some((mark) => mark?.form === last.form && mark.number === last.number + 1);
   }
 
   /** Takes a document apart: what its top says, then its paragraphs, each with the section it belongs to. */
@@ -1193,8 +1200,7 @@
 
     for (const [index, each] of blocks.entries()) {
       const { text, block } = each;
-      const numbersGoOn = () => blocks.slice(index + 1).some((later) => isNext(numberOf(later), paragraphs));
-      if (enterSection(each, open, numbersGoOn)) {
+      if (enterSection(each, open, (rank) => numbersGoOn(paragraphs, blocks.slice(index + 1), rank))) {
         isQuoted = quotationReader();
       } else if (/^\d{1,4}[.)]?$/.test(text)) {
         beside = { number: parseInt(text, 10), row: block.closest("tr") };
