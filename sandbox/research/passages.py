@@ -105,6 +105,20 @@ NUMBERS = (
      ("", "1. The usufruct outlives the lease.")),
     ("numbers in brackets", """
 <h2>Judgment</h2><p>[1] Leave granted.</p><p>[2] The usufruct ends with the lease.</p>"""),
+    ("paragraphs that only line breaks part", """
+<h2>Judgment</h2><div>1. Leave granted.<br>2. The usufruct ends with the lease.<br><br>
+No usufruct survives<br>its owner.<br><br>3. The appeal fails.</div>""", HELD, ("", "No usufruct survives its owner.")),
+    ("text that was typed", """
+<h2>Judgment</h2><pre>
+1.   Leave granted.
+
+2.   The usufruct ends
+     with the lease.
+3.   The appeal fails.
+</pre>"""),
+    ("all paragraphs in one", """
+<h2>Judgment</h2><p>1. Leave granted. 2. The usufruct ends with the lease. 3. The appeal fails.</p>""",
+     ("", "1. Leave granted. 2. The usufruct ends with the lease. 3. The appeal fails.")),
     ("numbers in cells of their own", """
 <h2>Judgment</h2><table><tr><td>1.</td><td>Leave granted.</td></tr>
 <tr><td>2.</td><td>The usufruct ends with the lease.</td></tr></table>"""),

@@ -90,7 +90,7 @@
     // What leads from a case to others, as in "Overruled by (2005) 1 SCC 1". "|" stands for a citation.
     otherCases: new RegExp(
       "\\b((overrul|revers|affirm|approv|disapprov|follow|distinguish|explain|consider|doubt|dissent)[a-z]*|" +
-      "applied|applying|relied|relying|referred|quot(ed|ing)|cit(ed|ing)(?! as)|held|upheld|set aside|see|cf|contra)\\b" +
+      "appl(ied|ying)|rel(ied|ying)|referred|quot(ed|ing)|cit(ed|ing)(?! as)|(up)?held|set aside|see|cf|contra)\\b" +
       "(?=[^·•;]*\\||( also| up)* ?(by|in|on|to|with|from)\\b|\\W*$)|\\b(from|against|arising|impugned)\\b", "i"),
     inThe: /^(in|before) the /i,
     leadsOn: /(\b(by|in|on|to|with|from|also)|:)\W*$/i,
@@ -251,19 +251,33 @@
   /** Whether a text is made of sentences, or cut out of one, unlike what tells of a case. */
   const isProse = (text) => /^(…|\.\.\.)|(…|\.\.\.)$/.test(text) || sentenceWords(text).length > 2;
 
-  /** The lines that a person sees in an element, each with the block that holds it. */
+  /** The lines that a person sees in an element, each with the block that holds it and the line breaks before it. */
   function linesOf(root, isSeen = shown) {
     const lines = [];
     let line = null;
+    let breaks = 0;
+    const end = () => {
+      line = null;
+      ++breaks;
+    };
+    const add = (text, block) => {
+      if (!line && !text.trim()) return;
+      if (!line) lines.push(line = { text: "", block, breaks });
+      line.text += text;
+      breaks = 0;
+    };
     const visit = (node, block, write = (text) => text) => {
       for (const child of node.childNodes) {
         if (child.nodeType === Node.TEXT_NODE) {
-          if (!line && !child.data.trim()) continue;
-          if (!line) lines.push(line = { text: "", block });
-          line.text += write(child.data);
+          const texts = write(child.data).split(block.matches("pre") ? "\n" : /$^/);
+          for (const [place, text] of texts.entries()) {
+            if (place) end();
+            add(text, block);
+          }
         } else if (child.nodeType === Node.ELEMENT_NODE && !child.matches(SILENT) && isSeen(child)) {
           // Two elements side by side without a word between them are two things, such as a court and a date.
           const apart = child.matches(BLOCKS);
+          if (child.matches("br")) end();
           const follows = child.previousSibling?.nodeType === Node.ELEMENT_NODE;
           if (apart || (follows && !(line && goesOn(line, child)))) line = null;
           visit(child, apart ? child : block, isRaised(child) ? raise : write);
@@ -1068,9 +1082,11 @@
   /** The texts of a document, each as long as its block goes on. */
   function blocksOf(root) {
     const blocks = [];
-    for (const { text, block } of linesOf(root, isText)) {
+    for (const { text, block, breaks } of linesOf(root, isText)) {
       const last = blocks.at(-1);
-      if (last?.block === block) last.text += ` ${text}`;
+      // Some pages have no paragraphs, only line breaks.
+      const begins = breaks > 1 || (breaks && !block.matches("p") && /^\d{1,4}[.)] ?[^\d ]/.test(text));
+      if (last?.block === block && !begins) last.text += ` ${text}`;
       else if (!block.closest(FRAMEWORK)) blocks.push({ text, block });
     }
     return blocks;
@@ -1176,7 +1192,10 @@
     // A short list can stand in a judgement without numbers.
     const { start, place, marks, others } = run;
     const isWhole = marks.length > 9 || (start < 5 && paragraphs.length - place < marks.length + 5);
-    return new Set(isWhole ? marks.filter(({ number }) => !others.includes(number)) : []);
+    // A text can go on with the next paragraph, as where a page has lost its line breaks.
+    const holdsNext = ({ number, rest }) => !marks.some((mark) => mark.number === number + 1) &&
+      new RegExp(`\\s${number + 1}[.)] ?\\p{Lu}`, "u").test(rest);
+    return new Set(isWhole ? marks.filter((mark) => !others.includes(mark.number) && !holdsNext(mark)) : []);
   }
 
   /** Whether the numbers of these paragraphs go on in later ones, before the next heading of that rank. */
