@@ -1,6 +1,10 @@
 #include <adwaita.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <map>
+#include <set>
+
 #include "browser/scc_browser_window.h"
 #include "browser/scc_web_tab.h"
 #include "browser/scc_workflows.h"
@@ -10,6 +14,7 @@
 #include "platform/crypto.h"
 #include "platform/files.h"
 #include "platform/http_failure.h"
+#include "research/consolidation.h"
 #include "research/facet_paths.h"
 #include "support/loop.h"
 #include "support/played_browser_window.h"
@@ -309,6 +314,64 @@ TEST_F(ResearchSite, ShowsSavedSourcesAgainAndVerifiesTheirJudgements) {
   EXPECT_FALSE(window.isInFront);
   EXPECT_EQ(view(source), "shown");
   EXPECT_TRUE(window.isInFront && isAt(state.tabs.active(), "/Members/NoteView.aspx"));
+}
+
+/// Whoever misreads one of these reports cites a wrong case, a wrong paragraph or wrong words in court.
+TEST_F(ResearchSite, FindsInHardReportsWhatIsTrueOrLeavesThemOutWithAWarning) {
+  const Json request{{"query", "usufruct"}, {"autonomous", true}, {"topDocuments", 100}, {"maxResults", 100}};
+  const auto found = await(spawn([&]() -> Task<Json> {
+                             co_await site.signIn.prepareRun(holder);
+                             co_await site.search.searchOverview(request, holder);
+                             co_return co_await site.search.extractResults(request, holder);
+                           }),
+                           kPatience);
+  const Json plan{{"relevance", {{"groups", {{{"terms", {"usufruct"}}}}}}}};
+  std::map<std::string, Json> findings;
+  std::set<std::string> sources;
+  for (const auto& match : found["resultConsolidation"]["matches"]) {
+    for (const auto& source : SCCRunPolicy::consolidate({{{"matches", {match}}}}, plan)) {
+      sources.insert(source["id"]);
+      std::map<std::string, std::string> paragraphs;
+      for (const auto& each : source["paragraphs"]) {
+        paragraphs[each["text"]] = optionalText(each, "paragraphNumber").value_or("");
+      }
+      findings[source["doi"]] = {{"title", source["title"]},
+                                 {"citation", source["citation"]},
+                                 {"court", source["court"]},
+                                 {"date", source["date"]},
+                                 {"paragraphs", paragraphs}};
+    }
+  }
+  EXPECT_EQ(sources.size(), findings.size());
+
+  const auto reports = sandbox.ask("GET", "/research/reports");
+  EXPECT_GT(reports.size(), 50U);
+  for (const auto& [id, report] : reports.items()) {
+    const auto isNamed = [&](const std::string& warning) {
+      return warning.find(report["truth"]["title"].get<std::string>()) != std::string::npos;
+    };
+    const bool isLeftOut = report["truth"]["paragraphs"].empty();
+    EXPECT_EQ(std::ranges::any_of(found["warnings"], isNamed), isLeftOut) << report["form"];
+    EXPECT_EQ(findings[id], isLeftOut ? Json() : report["truth"]) << report["form"];
+  }
+}
+
+/// Once the number was cut off that tells two orders on one page apart.
+TEST_F(ResearchSite, VerifiesWhatWasSavedUnderACutCitation) {
+  const auto reports = sandbox.ask("GET", "/research/reports");
+  const auto order = std::ranges::find_if(
+      reports, [](const Json& each) { return each["truth"]["citation"] == "(1999) 49 SCC 301(2)"; });
+  const std::string cut = "(1999) 49 SCC 301";
+  const Json identity{{"version", 1},
+                      {"verified", true},
+                      {"documentId", order.key()},
+                      {"citation", cut},
+                      {"key", "1999 49 scc 301"}};
+  const Json match{{"citation", cut},
+                   {"title", (*order)["truth"]["title"]},
+                   {"metadata", {{"doi", order.key()}, {"date", ""}, {"identity", identity}}}};
+  findings("usufruct", "Supreme Court of India");
+  EXPECT_EQ(verify(storedSource(match)), cut);
 }
 
 TEST_F(ResearchSite, KeepsNothingOfAPdfThatIsNotTheJudgement) {
