@@ -9,7 +9,8 @@
 namespace velmor {
 namespace {
 
-constexpr int kWidth = 850;
+/// Half of a small screen: desktops that put windows side by side cut off whatever wants more.
+constexpr int kWidth = 640;
 constexpr int kHeight = 600;
 
 }  // namespace
@@ -46,10 +47,8 @@ void MainWindow::fit(GdkToplevel* surface, GdkToplevelSize* size) const {
   int width = 0;
   int height = 0;
   gdk_toplevel_size_get_bounds(size, &width, &height);
-  // A desktop that puts windows side by side doesn't ask how small they may be, and would cut this one off.
-  const bool isTiled = (gdk_toplevel_get_state(GDK_TOPLEVEL(surface)) & GDK_TOPLEVEL_STATE_TILED) != 0;
-  width = isTiled ? 0 : std::min(kWidth, width);
-  height = isTiled ? 0 : std::min(kHeight, height);
+  width = std::min(kWidth, width);
+  height = std::min(kHeight, height);
   int widthBefore = 0;
   int heightBefore = 0;
   gtk_widget_get_size_request(window_.get(), &widthBefore, &heightBefore);
