@@ -25,7 +25,7 @@ class AuthenticationFlowTest : public testing::Test {
     flow->go(step);
     form.email = " ada@firm.test\n";
     form.name = " Ada Lovelace ";
-    form.code = "123456";
+    form.code = "123 456\u00a0";  // As it is copied from a letter.
     form.password = form.confirmation = "new secret";
     form.previousPassword = "old secret";
     form.requiredAttributes = {{"given_name", "Ada"}};
