@@ -152,7 +152,7 @@ TEST_F(AuthenticationFlowTest, ExplainsEachFailureAndGoesWhereItCanBeMended) {
       {failure(NativeAuthFailure::offline()), challenge,
        "Connect to the internet to continue. Previously saved content stays on this device."},
       {failure(NativeAuthFailure::keychain()), challenge,
-       "Secure account storage is unavailable. Unlock the device and try again."},
+       "Your keyring is locked or unavailable. Unlock it and try again."},
       {failure(NativeAuthFailure::busy()), challenge, kFailed},
       {failure(std::runtime_error("anything")), challenge, kFailed},
   };
