@@ -161,7 +161,9 @@ TEST_F(InterruptionsTest, RunsGoOnAfterAWorkerThatNeverBegan) {
 }
 
 TEST_F(InterruptionsTest, TheServiceHearsOfACancelledRunAlsoWhenNoOtherWaits) {
-  browser.beforeStep = [](std::string) -> Task<> { co_await Completion<>().wait(); };
+  browser.beforeStep = [](std::string step) -> Task<> {
+    if (step == "search") co_await Completion<>().wait();
+  };
   const auto id = ask();
   runUntil([&] { return store.require(id).canSkipSearch(); });
   await(commands.pauseRun({{"runId", id}, {"queryId", "q1"}}, account()));
@@ -173,7 +175,7 @@ TEST_F(InterruptionsTest, TheServiceHearsOfACancelledRunAlsoWhenNoOtherWaits) {
   };
   await(commands.cancel({{"runId", id}}, account()));
   settle();
-  EXPECT_EQ(service.state, "paused");
+  EXPECT_EQ(service.state, "planned");
   service.beforeAnswer = [](std::string) -> Task<> { co_return; };
   clock.turn(std::chrono::seconds(30));
   runUntil([&] { return service.state == "failed: cancelled"; });
