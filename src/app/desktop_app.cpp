@@ -14,6 +14,7 @@
 #include "core/url.h"
 #include "desktop/bring_to_front.h"
 #include "desktop/printing.h"
+#include "desktop/web_obstacle.h"
 #include "platform/keyring.h"
 #include "platform/transit_file.h"
 
@@ -63,6 +64,7 @@ void DesktopApp::runProcess(int count, char** arguments) {
   // Otherwise a second launch would not pass on the desktop's leave to bring the window to the front.
   gtk_init();
   OfflineKeychain::connectAhead();
+  webObstacle_ = std::async(std::launch::async, &webObstacle);
   const int code = run(count, arguments);
   std::fflush(nullptr);
   if (nextLaunch_) {
@@ -109,7 +111,8 @@ std::optional<std::string> DesktopApp::obstacle() {
     // Without a session bus a second launch cannot reach the first, and both would write the same files.
     if (!lock_->held()) return "Velmor.Law is already running.";
     emptyTransitFolder(surroundings_.transitFolder());
-    return std::nullopt;
+    if (!webObstacle_.valid()) webObstacle_ = std::async(std::launch::async, &webObstacle);
+    return webObstacle_.get();
   } catch (const std::system_error& error) {
     return "Velmor.Law cannot use its folder " + surroundings_.dataFolder.string() + ": " +
            error.code().message() + ".";

@@ -2,6 +2,7 @@
 
 #include <adwaita.h>
 
+#include <future>
 #include <memory>
 #include <optional>
 #include <string>
@@ -48,7 +49,7 @@ class DesktopApp : public PageHost {
 
  private:
   void connectSignals();
-  /// Takes the data folder, or gives why it can't be used.
+  /// Takes the data folder, or gives why the program can't work here.
   std::optional<std::string> obstacle();
   void showObstacle(const std::string& reason);
   void start();
@@ -62,6 +63,8 @@ class DesktopApp : public PageHost {
   Surroundings surroundings_;
   Ref<GtkApplication> application_;
   std::optional<InstanceLock> lock_;
+  /// Found out while the program does other things; "Retry" finds out anew.
+  std::future<std::optional<std::string>> webObstacle_;
   std::unique_ptr<Services> services_;
   std::shared_ptr<DesktopRootController> root_;
   std::unique_ptr<MainWindow> window_;

@@ -6,6 +6,9 @@
 namespace {
 
 velmor::Surroundings desktop() {
+  // A relative one would mean another folder for each place from which the program is started.
+  const char* given = g_getenv("XDG_DATA_HOME");
+  if (given && !g_path_is_absolute(given)) g_unsetenv("XDG_DATA_HOME");
   const auto data = std::filesystem::path(g_get_user_data_dir());
   return {.applicationId = "law.velmor.desktop",
           .dataFolder = data / "velmor-law",

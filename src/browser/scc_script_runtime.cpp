@@ -14,9 +14,16 @@ namespace velmor {
 namespace {
 
 /// Answers with a text also when the page script fails, which keeps its failures apart from the library's.
-/// More than a capture may hold is of no use to anybody.
+/// More than a capture may hold is of no use to anybody. To the library, a script of ours is a click of the
+/// person, with whatever the site does upon it: choosing a file, filling the screen and the clipboard,
+/// following links out of the site. A message from the script to itself ends that.
 constexpr auto kCall = R"(
   if (typeof window.__velmorSCC !== 'function') return '{"absent": true}';
+  await new Promise((arrived) => {
+    const {port1, port2} = new MessageChannel();
+    port1.onmessage = arrived;
+    port2.postMessage(null);
+  });
   try {
     const answer = JSON.stringify({reply: await window.__velmorSCC(JSON.parse(message))});
     return answer.length > 16777216 ? '{"useless": true}' : answer;

@@ -6,8 +6,14 @@
 #include "core/auth_failure.h"
 #include "core/outcome.h"
 #include "core/run_queue.h"
+#include "desktop/bring_to_front.h"
 
 namespace velmor {
+namespace {
+
+constexpr std::chrono::seconds kFocusMoves{1};
+
+}  // namespace
 
 SCCStage::SCCStage(Collaborators with)
     : with_(std::move(with)),
@@ -33,7 +39,9 @@ void SCCStage::show(const OfflineAccount& account, bool activate) {
 }
 
 void SCCStage::comeForward() {
-  typingElsewhere_.isLaterThan(asked_) ? window_->showBehind() : window_->bringToFront();
+  // Who has only just asked is here, even if one window has lost the focus and the next not got it yet.
+  const bool hasLeft = !hasActiveWindow() && with_.clock.now() - asked_ > kFocusMoves;
+  hasLeft || typingElsewhere_.isLaterThan(asked_) ? window_->showBehind() : window_->bringToFront();
 }
 
 std::shared_ptr<const SCCTabConfiguration> SCCStage::configurationFor(const OfflineAccount& account) const {

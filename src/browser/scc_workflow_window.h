@@ -13,8 +13,8 @@ class SCCWorkflowWindow {
   virtual ~SCCWorkflowWindow() = default;
 
   /// Makes sure that there is a window with a tab for this account. With `activate` it comes to the front
-  /// unless the person has typed in another window since they asked for the work. Otherwise one that isn't on
-  /// the screen is there minimised, and one that is stays where it is. Throws
+  /// unless the person is in another program, or has typed in another window since they asked for the work.
+  /// Otherwise one that isn't on the screen is there minimised, and one that is stays where it is. Throws
   /// `OfflineError::accountChanged`, and `NativeAuthFailure::busy` while the site is being disconnected.
   virtual void show(const OfflineAccount& account, bool activate) = 0;
 

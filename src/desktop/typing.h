@@ -10,8 +10,8 @@
 
 namespace velmor {
 
-/// Knows when the person last typed in the program's windows, so that nothing takes the keyboard away from
-/// them in the middle of a sentence. Main loop only.
+/// Knows when the person last typed in the program's windows, or clicked where they can, so that nothing
+/// takes the keyboard away from them in the middle of a sentence. Main loop only.
 class Typing {
  public:
   /// `counts` chooses the windows.

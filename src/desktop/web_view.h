@@ -19,10 +19,13 @@ Ref<WebKitWebView> makeWebView(Properties... properties) {
   // the clear.
   webkit_web_context_set_cache_model(webkit_web_view_get_context(view.get()),
                                      WEBKIT_CACHE_MODEL_DOCUMENT_VIEWER);
-  // The library's own widget for key bindings would take the focus after a page's last field, and keep it.
+  // The library's own widget for key bindings would take the focus after a page's last field, and keep it. It
+  // would also keep all that is typed into pages, passwords too, where other programs read it as a screen
+  // reader does.
   for (auto* own = gtk_widget_get_first_child(GTK_WIDGET(view.get())); own;
        own = gtk_widget_get_next_sibling(own)) {
     gtk_widget_set_can_focus(own, FALSE);
+    if (GTK_IS_TEXT_VIEW(own)) gtk_text_view_set_editable(GTK_TEXT_VIEW(own), FALSE);
   }
   printOnlyForThePerson(view.get());
   return view;

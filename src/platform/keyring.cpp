@@ -28,12 +28,19 @@ class Keyring {
   /// Services differ in whether they show the items of a locked collection, so only an unlocked one can
   /// tell that an item does not exist.
   Task<Ref<SecretItem>> find(SecretServiceCalls::Attributes attributes) {
+    // To be searched, a locked one may ask for its password by itself.
+    if (!mayPrompt()) co_await openCollection();
     auto item = co_await service_.find(attributes);
     if (!item) {
       co_await openCollection();
       item = co_await service_.find(attributes);
     }
-    if (item && secret_item_get_locked(item.get())) co_await unlock(item.get());
+    // One that asks for leave to read each item asks once for all that are named together.
+    if (item && secret_item_get_locked(item.get())) {
+      takePrompt();
+      const bool unlocked = co_await service_.unlockItems({{"application", attributes.at("application")}});
+      if (!unlocked) throw KeyringUnavailable();
+    }
     co_return item;
   }
 
@@ -52,21 +59,24 @@ class Keyring {
  private:
   Task<> openCollection() {
     collection_ = co_await service_.defaultCollection();
-    if (collection_ && secret_collection_get_locked(collection_.get())) co_await unlock(collection_.get());
+    if (collection_ && secret_collection_get_locked(collection_.get())) {
+      takePrompt();
+      if (!co_await service_.unlock(collection_)) throw KeyringUnavailable();
+    }
   }
 
-  Task<> unlock(gpointer object) {
-    takePrompt();
-    const bool unlocked = co_await service_.unlock(Ref<GDBusProxy>::keep(G_DBUS_PROXY(object)));
-    if (!unlocked) throw KeyringUnavailable();
-  }
+  bool mayPrompt() const { return hasPrompted_ || (mayPrompt_ && access().mayPrompt); }
 
-  void takePrompt() const {
-    if (!mayPrompt_ || !std::exchange(access().mayPrompt, false)) throw KeyringUnavailable();
+  /// Who has unlocked the keyring may then be asked for leave to read it.
+  void takePrompt() {
+    if (!mayPrompt()) throw KeyringUnavailable();
+    hasPrompted_ = true;
+    access().mayPrompt = false;
   }
 
   SecretServiceCalls service_;
-  bool mayPrompt_;
+  const bool mayPrompt_;
+  bool hasPrompted_ = false;
   Ref<SecretCollection> collection_;
 };
 
@@ -110,7 +120,10 @@ Task<std::optional<Bytes>> OfflineKeychain::load(std::string account) {
       clock_, mayPrompt_, [item = attributes(account)](Keyring& keyring) -> Task<std::optional<Bytes>> {
         const auto found = co_await keyring.find(item);
         if (!found) co_return std::nullopt;
-        co_return co_await keyring.service().read(found);
+        auto secret = co_await keyring.service().read(found);
+        // KWallet writes the names of its items at once, and the secrets seconds later: a crash between the
+        // two leaves names alone.
+        co_return secret.empty() ? std::nullopt : std::optional(std::move(secret));
       });
 }
 

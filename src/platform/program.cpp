@@ -14,6 +14,7 @@
 #include <optional>
 
 #include "core/json.h"
+#include "core/turns.h"
 #include "core/worker.h"
 #include "platform/gio.h"
 #include "platform/open_file.h"
@@ -22,8 +23,9 @@ namespace velmor {
 namespace {
 
 /// Whoever takes a program over by what it reads finds nothing of the person's, nobody to talk to, and no way
-/// to outlive us. The web view needs the same helper.
+/// to outlive us. The web view needs the same helper. A document of 128 MiB takes a fifth of the memory.
 constexpr auto kConfinement =
+    "/usr/bin/prlimit --as=536870912 "
     "/usr/bin/bwrap --ro-bind /usr /usr --symlink usr/lib /lib --symlink usr/lib64 /lib64 --proc /proc "
     "--dev /dev --unshare-all --cap-drop ALL --new-session --die-with-parent --json-status-fd 3 --";
 
@@ -131,10 +133,15 @@ ProgramResult run(const Program& program, const std::stop_token& stop) {
 }  // namespace
 
 Task<ProgramResult> runProgram(Program program, Clock& clock) {
+  static auto* const turns = new Turns;
+  // Of its own, so that the program begins with its time.
+  static auto* const thread = new WorkerPool(1);
+  const auto turn = co_await turns->next();
   const auto limit = program.timeLimit;
-  co_return co_await within(
-      clock, limit,
-      onWorker([program = std::move(program)](const std::stop_token& stop) { return run(program, stop); }));
+  co_return co_await within(clock, limit,
+                            thread->run([program = std::move(program)](const std::stop_token& stop) {
+                              return run(program, stop);
+                            }));
 }
 
 }  // namespace velmor

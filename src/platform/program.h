@@ -13,12 +13,13 @@
 namespace velmor {
 
 /// A program of the system that reads its standard input and answers on its outputs, and has nothing else: no
-/// files but those under `/usr`, no network, no environment. The input is a file, so that it can be read here
-/// and there: as `/dev/stdin` by programs that take a name.
+/// files but those under `/usr`, no network, no environment, half a gigabyte of memory. The input is a file,
+/// so that it can be read here and there: as `/dev/stdin` by programs that take a name.
 struct Program {
   /// Its name, found as a shell finds it, and its arguments. No shell sees them.
   std::vector<std::string> command;
   std::shared_ptr<const Bytes> input;
+  /// From its start.
   Clock::Duration timeLimit = std::chrono::seconds(10);
   /// For each output; what goes beyond is dropped.
   std::size_t longestOutput = 1 << 20;
@@ -31,9 +32,9 @@ struct ProgramResult {
   std::string errors;
 };
 
-/// Runs the program. Only memory holds the input, so that nothing of it reaches a disk. Cancelling the
-/// task kills it with all that it started. Throws `TimedOut`, and `GlibError` when it cannot be started, also
-/// because the system lets nobody confine it.
+/// Runs the program once those that were asked for before have ended. Only memory holds the input, so that
+/// nothing of it reaches a disk. Cancelling the task kills it with all that it started. Throws `TimedOut`,
+/// and `GlibError` when it cannot be started, also because the system lets nobody confine it.
 Task<ProgramResult> runProgram(Program program, Clock& clock = Clock::system());
 
 }  // namespace velmor

@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <functional>
+#include <memory>
 #include <utility>
 
 #include "platform/gio.h"
@@ -16,6 +17,7 @@ constexpr auto kAnswerLimit = 25s;
 constexpr auto kPromptLimit = 5min;
 
 using Start = std::function<void(GCancellable*, GAsyncReadyCallback, gpointer)>;
+using SharedVariant = std::shared_ptr<GVariant>;
 
 // `start` may run after its caller has given up, so it holds what it uses.
 template <class T>
@@ -185,11 +187,31 @@ Task<bool> SecretServiceCalls::ask(const char* method, std::function<GVariant*()
   co_return co_await within(clock_, kPromptLimit, prompt.answered());
 }
 
-Task<bool> SecretServiceCalls::unlock(Ref<GDBusProxy> object) {
-  co_return co_await ask("Unlock", [object] {
-    const char* const objects[] = {g_dbus_proxy_get_object_path(object.get()), nullptr};
+Task<bool> SecretServiceCalls::unlock(Ref<SecretCollection> collection) {
+  co_return co_await ask("Unlock", [collection] {
+    const char* const objects[] = {g_dbus_proxy_get_object_path(G_DBUS_PROXY(collection.get())), nullptr};
     return g_variant_new("(^ao)", objects);
   });
+}
+
+Task<bool> SecretServiceCalls::unlockItems(Attributes attributes) {
+  const auto locked = co_await call<SharedVariant>(
+      clock_,
+      [service = service_, attributes](auto* stop, auto ready, auto data) {
+        GVariantBuilder wanted;
+        g_variant_builder_init(&wanted, G_VARIANT_TYPE("a{ss}"));
+        for (const auto& [name, value] : attributes) {
+          g_variant_builder_add(&wanted, "{ss}", name.c_str(), value.c_str());
+        }
+        g_dbus_proxy_call(G_DBUS_PROXY(service.get()), "SearchItems", g_variant_new("(a{ss})", &wanted),
+                          G_DBUS_CALL_FLAGS_NONE, -1, stop, ready, data);
+      },
+      [](auto* service, auto* result, auto** error) {
+        const Owned<GVariant, g_variant_unref> found(
+            g_dbus_proxy_call_finish(G_DBUS_PROXY(service), result, error));
+        return found ? SharedVariant(g_variant_get_child_value(found.get(), 1), &g_variant_unref) : nullptr;
+      });
+  co_return co_await ask("Unlock", [locked] { return g_variant_new("(@ao)", locked.get()); });
 }
 
 Task<bool> SecretServiceCalls::createDefaultCollection() {

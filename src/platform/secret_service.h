@@ -32,8 +32,10 @@ class SecretServiceCalls {
   Task<> create(Ref<SecretCollection> collection, Attributes attributes, std::string label, Bytes secret);
   Task<> remove(Ref<SecretItem> item);
 
-  /// Prompts. Whether the person unlocked the item or collection.
-  Task<bool> unlock(Ref<GDBusProxy> object);
+  /// Prompts. Whether the person unlocked the collection.
+  Task<bool> unlock(Ref<SecretCollection> collection);
+  /// Prompts once. Whether the person unlocked all items with these attributes.
+  Task<bool> unlockItems(Attributes attributes);
   /// Prompts for the password of the new collection. Whether the person chose one.
   Task<bool> createDefaultCollection();
 

@@ -28,6 +28,7 @@ constexpr auto kAdapter = R"(
       location = message.leave;
       return await left;
     }
+    if (message.press) document.querySelector('button').click();
     if (message.size) return {text: 'x'.repeat(message.size)};
     if (message.cut) return '😀'.slice(0, 1);
     return 'reply' in message ? message.reply : {at: location.pathname};
@@ -221,6 +222,43 @@ TEST_F(WebTab, StaysOnTheSiteAndOpensItsWindowsAsTabs) {
   tab->load(onSite("/next"));
   runUntil([&] { return !tab->isLoading(); });
   EXPECT_EQ(call(), (Json{{"at", "/"}}));
+}
+
+TEST_F(WebTab, GivesTheSiteNoneOfAPersonsRightsWhileItWorksThere) {
+  web.pages[onSite("/")].body = R"(
+    <a href="https://other.test/">out</a><input type="file"><button>go</button>
+    <script>document.querySelector('button').onclick = async () => {
+      getSelection().selectAllChildren(document.body);
+      const got = [document.execCommand('copy')];
+      document.querySelector('a').click();
+      document.querySelector('input').click();
+      await document.body.requestFullscreen().then(() => got.push('screen'), () => got.push('no screen'));
+      document.title = got;
+    }</script>)";
+  std::vector<std::string> asked;
+  const auto note = [&](const char* what) {
+    return [&asked, what](auto&&...) -> gboolean {
+      asked.emplace_back(what);
+      return TRUE;
+    };
+  };
+  connect<gboolean(WebKitWebView*, WebKitFileChooserRequest*)>(tab->widget(), "run-file-chooser",
+                                                               note("files"));
+  connect<gboolean(WebKitWebView*)>(tab->widget(), "enter-fullscreen", note("screen"));
+  const ParentWindow parent;
+  adw_window_set_content(ADW_WINDOW(parent.window().get()), tab->widget());
+  open("/");
+
+  call({{"press", true}});
+  runUntil([&] { return !tab->title().empty(); });
+  EXPECT_EQ(tab->title(), "false,no screen");
+  EXPECT_EQ(outside, std::vector<std::string>{});
+  EXPECT_EQ(asked, std::vector<std::string>{});
+
+  inPage(tab->widget(), "document.querySelector('button').click()");
+  runUntil([&] { return tab->title() == "true,screen"; });
+  EXPECT_EQ(outside, std::vector<std::string>{"https://other.test/"});
+  EXPECT_EQ(asked, (std::vector<std::string>{"files", "screen"}));
 }
 
 TEST_F(WebTab, AsksThePersonForThePageUntilThePageIsLeft) {

@@ -30,6 +30,14 @@ TEST_F(Start, TellsWhatIsInItsWay) {
   sees("Velmor.Law cannot use its folder " + folder.string() + ": File exists.");
 
   std::filesystem::remove(folder / "transit");
+  // The web library keeps something there, and would end the program without it.
+  const auto runtime = std::filesystem::path(g_get_user_runtime_dir()) / "webkitgtk";
+  std::filesystem::remove_all(runtime);
+  std::ofstream(runtime).put('x');
+  press("Retry");
+  sees("Velmor.Law cannot use the folder " + runtime.string() + ": Not a directory.");
+
+  std::filesystem::remove(runtime);
   press("Retry");
   sees("Sign in to your Velmor.Law account.");
 }

@@ -45,16 +45,23 @@ TEST(Keychain, KeepsBinarySecretsApartByNameServiceAndLabel) {
   await(keychain.remove("a"));
   await(keychain.store({1}, "a"));
   await(keychain.store(kBinary, "a"));
-  await(keychain.store({}, "b"));
   await(sites.store({2}, "a"));
   EXPECT_EQ(load(keychain, "a"), kBinary);
-  EXPECT_EQ(load(keychain, "b"), Bytes{});
   EXPECT_EQ(load(sites, "a"), Bytes{2});
   EXPECT_EQ(load(sandbox, "a"), std::nullopt);
 
   await(keychain.remove("a"));
   EXPECT_EQ(load(keychain, "a"), std::nullopt);
   EXPECT_EQ(load(sites, "a"), Bytes{2});
+}
+
+TEST(Keychain, TakesAnItemThatHasLostItsSecretForNone) {
+  const PrivateKeyring keyring;
+  OfflineKeychain keychain("Velmor.Law");
+  await(keychain.store({}, "a"));
+  EXPECT_EQ(load(keychain, "a"), std::nullopt);
+  await(keychain.store({1}, "a"));
+  EXPECT_EQ(load(keychain, "a"), Bytes{1});
 }
 
 TEST(Keychain, ChangesNothingThatIsForbiddenAtTheLastMoment) {

@@ -8,6 +8,8 @@
 #include <chrono>
 #include <filesystem>
 #include <fstream>
+#include <iterator>
+#include <sstream>
 
 #include "platform/gio.h"
 #include "support/loop.h"
@@ -52,9 +54,26 @@ TEST(RunningAProgram, GivesItNothingElse) {
   EXPECT_EQ(look("ls /proc/self/fd"), "0\n1\n2\n3\n");  // The last is the list's own.
   EXPECT_EQ(look("tr '\\0' '\\n' < /proc/1/environ"), "PATH=/usr/bin\n");
   EXPECT_EQ(look("tail -n +3 /proc/net/dev | cut -d: -f1"), "    lo\n");
+  EXPECT_EQ(look("ulimit -v"), "524288\n");
   EXPECT_EQ(look("grep CapEff /proc/self/status"), "CapEff:\t0000000000000000\n");
   EXPECT_NE(look("cut -d' ' -f6 /proc/self/stat"), "0\n");  // A terminal belongs to the session outside.
   close(leftOpen);
+}
+
+TEST(RunningAProgram, WaitsForTheOneBeforeWithoutLosingItsOwnTime) {
+  const auto begin = [] {
+    return spawn([]() -> Task<std::string> {
+      const auto input = std::make_shared<const Bytes>();
+      const auto result = co_await runProgram(
+          {.command = {"sh", "-c", "date +%s%N; sleep 2; date +%s%N"}, .input = input, .timeLimit = 3900ms});
+      co_return result.output;
+    });
+  };
+  const auto first = begin(), second = begin();
+  const auto times = await(first) + await(second);
+  std::istringstream in(times);
+  const std::vector<std::string> inOrder(std::istream_iterator<std::string>(in), {});
+  EXPECT_TRUE(std::ranges::is_sorted(inOrder)) << times;
 }
 
 TEST(RunningAProgram, EndsItWithItsTimeHoweverEarly) {
