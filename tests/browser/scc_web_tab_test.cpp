@@ -47,6 +47,7 @@ class WebTab : public testing::Test {
     const SCCTabHost host{.state = state,
                           .mayBrowse = [this] { return isSignedIn; },
                           .openOutside = [this](const auto& url) { outside.push_back(url); },
+                          .missed = [this](const auto&) { ++missed; },
                           .isWatched = [this] { return isWatched; }};
     return std::make_shared<SCCWebTab>(std::make_shared<SCCTabConfiguration>(host, session, adapter), clock);
   }
@@ -74,6 +75,7 @@ class WebTab : public testing::Test {
   SCCBrowserState state;
   bool isSignedIn = true;
   bool isWatched = true;
+  int missed = 0;
   std::vector<std::string> outside;
   Ref<WebKitNetworkSession> session =
       Ref<WebKitNetworkSession>::adopt(webkit_network_session_new_ephemeral());
@@ -125,6 +127,17 @@ TEST_F(WebTab, LoadsAgainWhatWasStoppedBeforeItCame) {
   tab->reload();
   // Between the end of the first load and the begin of the second, the tab rests for a moment.
   runUntil([&] { return failureOf() == R"(answered {"at":"/next"})"; });
+}
+
+TEST_F(WebTab, LoadsAgainWhatCouldNotBeReached) {
+  WebRoute{.proxy = "http://127.0.0.1:1"}.applyTo(session.get());
+  open("/next");
+  EXPECT_FALSE(tab->address());
+  EXPECT_EQ(missed, 1);
+  web.route.applyTo(session.get());
+  tab->reload();
+  runUntil([&] { return failureOf() == R"(answered {"at":"/next"})"; });
+  EXPECT_EQ(missed, 1);
 }
 
 TEST_F(WebTab, ComesBackOnceWhenItsProcessDies) {
