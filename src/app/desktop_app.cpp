@@ -57,6 +57,7 @@ int DesktopApp::run(int count, char** arguments) {
 
 void DesktopApp::runProcess(int count, char** arguments) {
   forbidCoreDumps();
+  WebRoute::speakHttp11();
   // The lists of a large case pass from thread to thread. With a heap for each, most of what they once took
   // would stay with the program: a gigabyte after a case of 1,000 documents.
   mallopt(M_ARENA_MAX, 2);
