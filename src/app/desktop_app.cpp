@@ -11,6 +11,7 @@
 #include <utility>
 
 #include "app/error_view.h"
+#include "app/interrupted_work.h"
 #include "core/url.h"
 #include "desktop/bring_to_front.h"
 #include "desktop/printing.h"
@@ -169,10 +170,7 @@ void DesktopApp::start() {
       .updates = services_->updates,
       .network = *services_->network,
       .refreshContent = [&services = *services_]() -> Task<> {
-        co_await outcome(services.offline.initialize());
-        co_await outcome(services.offline.synchronizeSubscriptions(OfflineRuntime::Sync::ifDue));
-        co_await stopIfCancelled();
-        co_await services.runs.suspension.resumeSuspendedRuns(services.accounts.requireAccount());
+        co_await resumeInterruptedWork(services.runs, services.offline, services.accounts);
       },
       .clock = services_->clock});
   const auto quitOnSignal = [](gpointer self) -> gboolean {
