@@ -11,6 +11,7 @@
 #include <utility>
 
 #include "app/error_view.h"
+#include "app/interrupted_work.h"
 #include "core/url.h"
 #include "desktop/bring_to_front.h"
 #include "desktop/printing.h"
@@ -58,6 +59,7 @@ int DesktopApp::run(int count, char** arguments) {
 
 void DesktopApp::runProcess(int count, char** arguments) {
   forbidCoreDumps();
+  WebRoute::speakHttp11();
   // The lists of a large case pass from thread to thread. With a heap for each, most of what they once took
   // would stay with the program: a gigabyte after a case of 1,000 documents.
   mallopt(M_ARENA_MAX, 2);
@@ -171,10 +173,7 @@ void DesktopApp::start() {
       .updates = services_->updates,
       .network = *services_->network,
       .refreshContent = [&services = *services_]() -> Task<> {
-        co_await outcome(services.offline.initialize());
-        co_await outcome(services.offline.synchronizeSubscriptions(OfflineRuntime::Sync::ifDue));
-        co_await stopIfCancelled();
-        co_await services.runs.suspension.resumeSuspendedRuns(services.accounts.requireAccount());
+        co_await resumeInterruptedWork(services.runs, services.offline, services.accounts);
       },
       .clock = services_->clock});
   const auto quitOnSignal = [](gpointer self) -> gboolean {

@@ -17,7 +17,10 @@ void DesktopLifecycle::start() {
       observe<NetworkStateChanged>([this](const auto& event) { networkChanged(event.connected); }));
   observers_.push_back(observe<MobileAccountChanged>([this](const auto&) { requestRefresh(); }));
   // Research stops for this, and a refresh would bring it back.
-  observers_.push_back(observe<SystemWillSleep>([this](const auto&) { refresh_.cancel(); }));
+  observers_.push_back(observe<SystemWillSleep>([this](const auto&) {
+    next_.cancel();
+    refresh_.cancel();
+  }));
   // Research has stopped for these, and one that runs may be past the step that brings it back.
   observers_.push_back(observe<SystemDidWake>([this](const auto&) { startRefresh(); }));
   observers_.push_back(observe<SCCCredentialsChanged>([this](const auto&) { startRefresh(); }));
@@ -44,14 +47,35 @@ Task<> DesktopLifecycle::refreshRegularly() {
 }
 
 void DesktopLifecycle::requestRefresh() {
-  if (!refresh_.runs()) startRefresh();
+  if (!refresh_.runs()) refresh();
 }
 
 void DesktopLifecycle::startRefresh() {
+  pause_.reset();
+  refresh();
+}
+
+void DesktopLifecycle::refresh() {
+  next_.cancel();
   if (!with_.network.connected()) return;
-  refresh_ = spawn([&auth = with_.auth, refreshContent = with_.refreshContent]() -> Task<> {
-    const auto session = co_await auth.getSession();
-    if (session.state == "signedIn") co_await refreshContent();
+  refresh_ = spawn([this]() -> Task<> {
+    const auto session = co_await outcome(with_.auth.getSession());
+    co_await stopIfCancelled();
+    const auto state = session.succeeded() ? session.value().state : "unknown";
+    if (state == "signedIn") {
+      pause_.reset();
+      co_await with_.refreshContent();
+    } else if (state != "signedOut") {
+      tryAgain();
+    }
+  });
+}
+
+/// A network that is there may lead nowhere yet, and nothing tells when it does.
+void DesktopLifecycle::tryAgain() {
+  next_ = spawn([this]() -> Task<> {
+    co_await with_.clock.sleep(pause_.next());
+    requestRefresh();
   });
 }
 

@@ -5,6 +5,7 @@
 
 #include "auth/auth_service.h"
 #include "core/clock.h"
+#include "core/growing_pause.h"
 #include "core/notifications.h"
 #include "core/spawn.h"
 #include "platform/network_state.h"
@@ -28,19 +29,25 @@ class DesktopLifecycle {
   explicit DesktopLifecycle(Collaborators with) : with_(std::move(with)) {}
 
   void start();
-  /// Starts a refresh unless one runs or the network is away; a request meanwhile is dropped.
+  /// Starts a refresh unless one runs or the network is away; a request meanwhile is dropped. While the
+  /// session is out of reach, it starts others by itself.
   void requestRefresh();
 
  private:
   void networkChanged(bool connected);
   Task<> refreshRegularly();
+  /// Also in place of one that runs.
   void startRefresh();
+  void refresh();
+  void tryAgain();
 
   Collaborators with_;
   std::vector<Observer> observers_;
   Held<> configuring_;
   Held<> timer_;
   Held<> refresh_;
+  Held<> next_;
+  GrowingPause pause_{std::chrono::seconds(2), std::chrono::seconds(30)};
 };
 
 }  // namespace velmor

@@ -19,6 +19,8 @@ velmor::Surroundings desktop() {
                 // Without the context the desktop may leave the browser behind our window.
                 const auto context = velmor::Ref<GdkAppLaunchContext>::adopt(
                     gdk_display_get_app_launch_context(gdk_display_get_default()));
+                // What this program must do without is no matter of the person's browser.
+                g_app_launch_context_unsetenv(G_APP_LAUNCH_CONTEXT(context.get()), "SOUP_FORCE_HTTP1");
                 return g_app_info_launch_default_for_uri(url.c_str(), G_APP_LAUNCH_CONTEXT(context.get()),
                                                          nullptr) == TRUE;
               }};

@@ -9,6 +9,7 @@
 #include "core/typed_code.h"
 #include "identity/identity_error.h"
 #include "identity/ui_error.h"
+#include "platform/http_failure.h"
 
 namespace velmor {
 namespace {
@@ -178,7 +179,10 @@ void NativeAuthenticationFlow::show(const std::exception_ptr& failure) {
   } catch (const NativeAuthFailure& refusal) {
     form_.message = explain(refusal);
   } catch (...) {
-    form_.message = AuthBridgeValues::isNetworkError(failure) ? text::kOffline : text::kFailed;
+    const bool isInsecure = AuthBridgeValues::isRefusedCertificate(failure);
+    form_.message = isInsecure                                  ? HttpFailure(HttpFailure::Kind::tls).text()
+                    : AuthBridgeValues::isNetworkError(failure) ? text::kOffline
+                                                                : text::kFailed;
   }
 }
 

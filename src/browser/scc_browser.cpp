@@ -10,6 +10,11 @@
 #include "platform/crypto.h"
 
 namespace velmor {
+namespace {
+
+constexpr auto kUnreached = "SCC can't be reached. Check your internet connection, then press Reload.";
+
+}  // namespace
 
 SCCBrowser::SCCBrowser(Collaborators with)
     : with_(std::move(with)),
@@ -23,6 +28,7 @@ SCCBrowser::SCCBrowser(Collaborators with)
               .controls = [this] { return controls_.rows(); },
               .reset = [this] { reset(); },
               .arrived = [this](const auto& tab) { arrived(tab); },
+              .missed = [this](const auto& tab) { missed(tab); },
               .clock = with_.clock}),
       operations_(state_, stage_),
       pages_(state_, with_.accounts, with_.clock),
@@ -138,11 +144,18 @@ void SCCBrowser::skipSearch() {
 void SCCBrowser::arrived(const SCCTabs::Tab& tab) {
   stage_.change([&](auto& texts) {
     const bool isReady = tab == state_.tabs.active() && !state_.isBusy();
-    if (isReady && (texts.status == "Loading SCC…" || texts.status.empty())) texts.status = "SCC is ready.";
+    const bool hasWaited =
+        texts.status == "Loading SCC…" || texts.status == kUnreached || texts.status.empty();
+    if (isReady && hasWaited) texts.status = "SCC is ready.";
   });
   const bool isSeen = stage_.window() && stage_.window()->isActive();
   if (tab != state_.tabs.active() || state_.isHeld() || !isSeen) return;
   spawn([this, account = *stage_.account()]() -> Task<> { co_await resumeRuns(account); });
+}
+
+void SCCBrowser::missed(const SCCTabs::Tab& tab) {
+  // A run says by itself what keeps it.
+  if (tab == state_.tabs.active() && !state_.isBusy()) stage_.say(kUnreached);
 }
 
 /// The person may just have signed in on the site, for which runs wait.

@@ -74,6 +74,7 @@ class SCCBrowser final : public SCCRunBrowser {
  private:
   void skipSearch();
   void arrived(const SCCTabs::Tab& tab);
+  void missed(const SCCTabs::Tab& tab);
   Task<> resumeRuns(OfflineAccount account);
 
   Collaborators with_;

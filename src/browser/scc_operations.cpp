@@ -22,6 +22,7 @@ void SCCOperations::start(AsyncFunction<void()> work) {
 }
 
 void SCCOperations::cancel(bool reload) {
+  const bool onlyReloads = reload && !state_.isBusy() && !state_.awaitsPDF() && !state_.tabs.all().empty();
   operation_.cancel();
   state_.operationID.reset();
   state_.release();
@@ -33,7 +34,7 @@ void SCCOperations::cancel(bool reload) {
     pdf->fail(DesktopFailure::cancelled());
     window_.offerCancelDownload({});
   }
-  window_.say("Cancelled");
+  window_.say(onlyReloads ? "Loading SCC…" : "Cancelled");
 }
 
 SCCManualHold::SCCManualHold(SCCBrowserState& state, const OfflineAccount& account)

@@ -42,6 +42,7 @@ class SCCStage final : public SCCWorkflowWindow {
     /// Another account wants the window.
     std::function<void()> reset;
     std::function<void(const SCCTabs::Tab& tab)> arrived;
+    std::function<void(const SCCTabs::Tab& tab)> missed;
     Clock& clock;
   };
 

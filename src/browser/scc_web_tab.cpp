@@ -159,11 +159,14 @@ void SCCWebTab::stop() {
 }
 
 void SCCWebTab::reload() {
-  // A page that was stopped before it came is not there to be loaded again: the view would wait for ever.
-  const bool hasPage =
-      webkit_back_forward_list_get_current_item(webkit_web_view_get_back_forward_list(view_.get()));
-  const auto awaited = hasPage ? std::nullopt : address();
-  awaited ? load(awaited->text()) : show(&webkit_web_view_reload);
+  // A page that never came is not there to be loaded again: the view would wait for ever.
+  const auto awaited = address();
+  const auto url = awaited ? awaited->text() : missed_;
+  hasPage() || url.empty() ? show(&webkit_web_view_reload) : load(url);
+}
+
+bool SCCWebTab::hasPage() const {
+  return webkit_back_forward_list_get_current_item(webkit_web_view_get_back_forward_list(view_.get()));
 }
 
 void SCCWebTab::go(bool back) {
@@ -228,10 +231,16 @@ void SCCWebTab::connectLoading() {
   on<void(View*, GParamSpec*)>(view_.get(), "notify::estimated-load-progress",
                                [this](auto*, auto*) { lastProgress_ = clock_.now(); });
   // In place of the library's own error page, the old page stays.
-  on<gboolean(View*, WebKitLoadEvent, const char*, GError*)>(view_.get(), "load-failed",
-                                                             [this](auto&&...) { return failed_ = true; });
+  on<gboolean(View*, WebKitLoadEvent, const char*, GError*)>(
+      view_.get(), "load-failed", [this](auto*, auto, const char* url, GError* error) {
+        loadFailed(url, error);
+        return TRUE;
+      });
   on<gboolean(View*, const char*, GTlsCertificate*, GTlsCertificateFlags)>(
-      view_.get(), "load-failed-with-tls-errors", [this](auto&&...) { return failed_ = true; });
+      view_.get(), "load-failed-with-tls-errors", [this](auto*, const char* url, auto&&...) {
+        loadFailed(url, nullptr);
+        return TRUE;
+      });
   on<void(View*, WebKitWebProcessTerminationReason)>(view_.get(), "web-process-terminated",
                                                      [this](auto&&...) { processDied(); });
 }
@@ -305,11 +314,22 @@ void SCCWebTab::loadBegins() {
   if (!standstill_.runs()) standstill_ = spawn([this]() -> Task<> { co_await endStandstill(); });
 }
 
+void SCCWebTab::loadFailed(const char* url, const GError* error) {
+  failed_ = true;
+  missed_ = textOf(url);
+  const bool isStopped = g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED);
+  // The page stays when it is left for nothing that can be shown. Without a page yet, that is what a proxy's
+  // refusal looks like.
+  const bool stays = error && error->domain == WEBKIT_POLICY_ERROR && hasPage();
+  if (!isStopped && !stays) configuration_->host.missed(shared_from_this());
+}
+
 Task<> SCCWebTab::endStandstill() {
   while (isLoading()) {
     const auto end = lastProgress_ + kLongestStandstill;
     if (clock_.now() >= end) {
       stop();
+      configuration_->host.missed(shared_from_this());
     } else {
       co_await clock_.sleep(end - clock_.now());
     }

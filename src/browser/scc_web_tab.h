@@ -27,6 +27,8 @@ struct SCCTabHost {
   std::function<void(const std::string& url)> openOutside;
   /// A page is there in full.
   std::function<void(const SCCTabs::Tab& tab)> arrived = [](const auto&) {};
+  /// No page came, and nobody has stopped it.
+  std::function<void(const SCCTabs::Tab& tab)> missed = [](const auto&) {};
   /// A page has its title, which may come after all else.
   std::function<void()> titled = [] {};
   /// Whether the person is at the browser.
@@ -88,6 +90,8 @@ class SCCWebTab final : public SCCTab, public std::enable_shared_from_this<SCCWe
   Task<> endIfHung();
   void pageLeaves();
   void loadBegins();
+  bool hasPage() const;
+  void loadFailed(const char* url, const GError* error);
   Task<> endStandstill();
   void processDied();
 
@@ -105,6 +109,8 @@ class SCCWebTab final : public SCCTab, public std::enable_shared_from_this<SCCWe
   Load next_;
   Held<> farewell_;
   bool failed_ = false;
+  /// Of the load that failed; the view forgets it.
+  std::string missed_;
   Clock::Instant lastProgress_;
   Held<> standstill_;
   std::optional<Clock::Instant> lastDeath_;

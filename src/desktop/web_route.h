@@ -15,7 +15,12 @@ struct WebRoute {
   /// system trusts has signed it.
   std::filesystem::path certificates;
 
+  /// From then on the session also leaves the connections that the computer has lost.
   void applyTo(WebKitNetworkSession* session) const;
+
+  /// To be called before anything else of the process runs: over HTTP/2 the library never leaves a
+  /// connection.
+  static void speakHttp11();
 };
 
 }  // namespace velmor

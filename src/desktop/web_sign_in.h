@@ -19,7 +19,10 @@ class WebSignInClosed : public std::exception {
 /// The page could not be reached, or broke off.
 class WebSignInUnreachable : public std::exception {
  public:
+  explicit WebSignInUnreachable(bool byCertificate = false) : refusedCertificate(byCertificate) {}
   const char* what() const noexcept override { return "the sign-in page is out of reach"; }
+
+  bool refusedCertificate;
 };
 
 /// Shows a page of an outside service over one of our windows until it ends with an address of the

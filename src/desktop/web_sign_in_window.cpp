@@ -102,7 +102,7 @@ void SignInPage::connectSignals() {
                                                              });
   on<gboolean(View*, const char*, GTlsCertificate*, GTlsCertificateFlags)>(
       view_.get(), "load-failed-with-tls-errors", [this](auto&&...) {
-        fail(WebSignInUnreachable());
+        fail(WebSignInUnreachable(true));
         return TRUE;
       });
   on<void(View*, WebKitWebProcessTerminationReason)>(view_.get(), "web-process-terminated",

@@ -179,7 +179,9 @@ Task<> CognitoClient::signInWithWebUI(NativeSignInProvider provider, std::option
   } catch (const WebSignInClosed& closed) {
     throw IdentityClientError(Kind::service, closed.what(), IdentityServiceReason::userCancelled);
   } catch (const WebSignInUnreachable& unreachable) {
-    throw IdentityClientError(Kind::service, unreachable.what(), IdentityServiceReason::network);
+    throw IdentityClientError(
+        Kind::service, unreachable.what(),
+        unreachable.refusedCertificate ? IdentityServiceReason::certificate : IdentityServiceReason::network);
   }
   const auto result = co_await hostedTokens(attempt.tokenForm(answer));
   co_await begin({.refreshToken = requiredText(result, "RefreshToken"), .deviceKey = {}, .hosted = true},

@@ -36,6 +36,7 @@ const char* codeFor(const IdentityClientError& error) {
     case IdentityServiceReason::resourceNotFound:
     case IdentityServiceReason::tokenRefused:
     case IdentityServiceReason::network:
+    case IdentityServiceReason::certificate:
     case IdentityServiceReason::other:
       return nullptr;
   }
@@ -61,7 +62,17 @@ bool AuthBridgeValues::isNetworkError(const std::exception_ptr& failure) {
   } catch (const NativeAuthUIError& error) {
     return error.code() == "TooManyRequestsException" || error.code() == "LimitExceededException";
   } catch (const IdentityClientError& error) {
-    return error.reason() == IdentityServiceReason::network;
+    return error.reason() == IdentityServiceReason::network || isRefusedCertificate(failure);
+  } catch (...) {
+    return false;
+  }
+}
+
+bool AuthBridgeValues::isRefusedCertificate(const std::exception_ptr& failure) {
+  try {
+    std::rethrow_exception(failure);
+  } catch (const IdentityClientError& error) {
+    return error.reason() == IdentityServiceReason::certificate;
   } catch (...) {
     return false;
   }

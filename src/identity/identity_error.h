@@ -7,7 +7,8 @@
 
 namespace velmor {
 
-/// The identity provider's reason for a refusal, or `network` when it could not be reached.
+/// The identity provider's reason for a refusal; `network` when it could not be reached, and `certificate`
+/// when something in its place, or a wrong date, allowed no secure connection.
 enum class IdentityServiceReason {
   userNotFound,
   userNotConfirmed,
@@ -26,6 +27,7 @@ enum class IdentityServiceReason {
   resourceNotFound,
   tokenRefused,
   network,
+  certificate,
   other,
 };
 
@@ -64,6 +66,8 @@ std::exception_ptr mapIdentityError(const std::exception_ptr& failure);
 struct AuthBridgeValues {
   /// The provider was out of reach or asked us to wait: a remembered person stays signed in, offline.
   static bool isNetworkError(const std::exception_ptr& failure);
+  /// Among these: the provider's certificate was refused.
+  static bool isRefusedCertificate(const std::exception_ptr& failure);
   /// The provider no longer accepts the session.
   static bool isSessionExpired(const std::exception_ptr& failure);
 };

@@ -55,7 +55,8 @@ IdentityClientError refusal(int status, const Json& answer) {
 }
 
 IdentityClientError outOfReach(const HttpFailure& failure) {
-  return {Kind::service, failure.text(), failure.isLostNetwork() ? Reason::network : Reason::other};
+  const auto reason = failure.kind() == HttpFailure::Kind::tls ? Reason::certificate : Reason::network;
+  return {Kind::service, failure.text(), failure.isLostNetwork() ? reason : Reason::other};
 }
 
 Json readAnswer(const HttpResponse& response) {

@@ -28,6 +28,7 @@ Ref<SoupSession> newSession(const HttpRoute& route, SoupCookieJar* cookies) {
     soup_session_set_tls_database(session.get(), authorities.get());
   }
   if (cookies) soup_session_add_feature(session.get(), SOUP_SESSION_FEATURE(cookies));
+  watchForProxyPassword(session.get());
   return session;
 }
 
@@ -79,18 +80,21 @@ class HttpClient::Session {
   void leaveConnections() { library_ = nullptr; }
 
   static Task<HttpStream> open(std::shared_ptr<Session> session, HttpRequest request, Clock& clock) {
-    if (const auto stream = co_await ask(session, request, clock)) co_return *stream;
-    co_return (co_await ask(session, request, clock)).value();
+    const auto knowsPassword = std::make_shared<bool>(false);
+    for (;;) {
+      if (const auto stream = co_await ask(session, request, knowsPassword, clock)) co_return *stream;
+    }
   }
 
  private:
-  /// Gives nothing if a kept connection was lost. It is no longer kept then.
+  /// Gives nothing if a kept connection was lost, which is no longer kept then, or if all that came of the
+  /// request is that a proxy now `knowsPassword`.
   static Task<std::optional<HttpStream>> ask(std::shared_ptr<Session> session, HttpRequest request,
-                                             Clock& clock) {
+                                             std::shared_ptr<bool> knowsPassword, Clock& clock) {
     co_return co_await gioCall<std::optional<HttpStream>>(
         [session, request](auto* stop, auto ready, auto data) { session->start(request, stop, ready, data); },
-        [session, request, &clock](auto* library, auto* result, auto** error) {
-          return session->finish(SOUP_SESSION(library), result, error, request, clock);
+        [session, request, knowsPassword, &clock](auto* library, auto* result, auto** error) {
+          return session->finish(SOUP_SESSION(library), result, error, request, *knowsPassword, clock);
         },
         networkLoop());
   }
@@ -101,13 +105,17 @@ class HttpClient::Session {
                             data);
   }
   std::optional<HttpStream> finish(SoupSession* library, GAsyncResult* result, GError** error,
-                                   const HttpRequest& request, Clock& clock) {
+                                   const HttpRequest& request, bool& knowsPassword, Clock& clock) {
     auto body = std::make_unique<Ref<GInputStream>>(
         Ref<GInputStream>::adopt(soup_session_send_finish(library, result, error)));
     SoupMessage* const message = soup_session_get_async_result_message(library, result);
     if (lostKeptConnection(message, *error)) {
       g_clear_error(error);
       leaveConnections();
+      return std::nullopt;
+    }
+    if (lostToProxyPassword(library, message) && !std::exchange(knowsPassword, true)) {
+      g_clear_error(error);
       return std::nullopt;
     }
     if (!*error && !isFromServer(message)) throw HttpFailure(HttpFailure::Kind::offline);

@@ -9,6 +9,7 @@ namespace {
 
 constexpr int kMostInterimAnswers = 20;
 constexpr auto kNewConnection = "velmor-new-connection";
+constexpr auto kProxyPassword = "velmor-proxy-password";
 
 void prepareTls(SoupMessage* message, GSocketClientEvent event, GIOStream* connection) {
   if (event != G_SOCKET_CLIENT_TLS_HANDSHAKING) return;
@@ -55,6 +56,19 @@ bool lostKeptConnection(SoupMessage* message, const GError* error) {
   return g_error_matches(error, G_TLS_ERROR, G_TLS_ERROR_EOF) &&
          !g_object_get_data(G_OBJECT(message), kNewConnection) &&
          soup_message_get_status(message) == SOUP_STATUS_NONE;
+}
+
+void watchForProxyPassword(SoupSession* session) {
+  connect<void(SoupSession*, SoupMessage*)>(session, "request-queued", [](auto* queue, SoupMessage* queued) {
+    // The library's own request for a way through a proxy begins anew once it has the password.
+    if (soup_message_get_method(queued) != std::string_view("CONNECT")) return;
+    connect<void(SoupMessage*)>(
+        queued, "restarted", [queue](auto*) { g_object_set_data(G_OBJECT(queue), kProxyPassword, queue); });
+  });
+}
+
+bool lostToProxyPassword(SoupSession* session, SoupMessage* message) {
+  return g_object_get_data(G_OBJECT(session), kProxyPassword) && !isFromServer(message);
 }
 
 bool isFromServer(SoupMessage* message) {

@@ -15,6 +15,12 @@ Ref<SoupMessage> newMessage(const HttpRequest& request, GCancellable* stop);
 /// With TLS's closing message required, the library no longer sees that itself.
 bool lostKeptConnection(SoupMessage* message, const GError* error);
 
+/// To be called once for a session.
+void watchForProxyPassword(SoupSession* session);
+/// Whether a request may have failed only because a proxy asked for the password. The library tells it, but
+/// then asks for the way to the proxy itself. The next request knows the password from the start.
+bool lostToProxyPassword(SoupSession* session, SoupMessage* message);
+
 /// Whether the answer is the server's own. The library gives the status with which a proxy refuses the way to
 /// a server as if it came from there.
 bool isFromServer(SoupMessage* message);

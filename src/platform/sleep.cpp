@@ -7,6 +7,7 @@
 
 #include "core/notifications.h"
 #include "core/spawn.h"
+#include "platform/connections_lost.h"
 #include "platform/gio.h"
 #include "platform/network_state.h"
 
@@ -85,6 +86,7 @@ class SleepWatch::Watch : public std::enable_shared_from_this<Watch> {
       spawn(std::move(watch), &Watch::finishWork);
     } else {
       notify(ConnectionsInDoubt{});
+      notify(ConnectionsLost{});
       notify(SystemDidWake{});
       spawn(std::move(watch), &Watch::renew);
     }

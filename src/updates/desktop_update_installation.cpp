@@ -87,12 +87,17 @@ Task<> DesktopUpdateInstallation::save(UpdateInstallationIdentity identity) {
   co_await keychain_.store(bytesOf(jsonText(identity, DateForm::iso)), kIdentity);
 }
 
+/// Of the latest proof.
+Task<std::int64_t> DesktopUpdateInstallation::counter() {
+  const auto stored = co_await keychain_.load(kCounter);
+  co_return std::max<std::int64_t>(stored ? decimalNumber(textOf(*stored)).value_or(0) : 0, 0);
+}
+
 /// It is taken before anything is signed with it, so that no two proofs ever carry the same.
 Task<std::int64_t> DesktopUpdateInstallation::nextCounter() {
-  const auto stored = co_await keychain_.load(kCounter);
-  const auto last = stored ? decimalNumber(textOf(*stored)).value_or(0) : 0;
+  const auto last = co_await counter();
   if (last >= kLastCounter) throw UpdateFailure(UpdateFailure::Kind::invalidAttestation);
-  const auto next = std::max<std::int64_t>(last, 0) + 1;
+  const auto next = last + 1;
   co_await keychain_.store(bytesOf(std::to_string(next)), kCounter);
   co_return next;
 }
@@ -109,6 +114,11 @@ Task<Bytes> DesktopUpdateInstallation::attestation(std::string keyId, Digest dig
 
 Task<Bytes> DesktopUpdateInstallation::assertion(std::string keyId, Digest digest) {
   co_return co_await proof(std::move(keyId), digest, false);
+}
+
+Task<> DesktopUpdateInstallation::raiseCounter(std::int64_t least) {
+  const auto turn = co_await turns_.next();
+  if (co_await counter() < least) co_await keychain_.store(bytesOf(std::to_string(least)), kCounter);
 }
 
 Task<Bytes> DesktopUpdateInstallation::proof(std::string keyId, Digest digest, bool withPublicKey) {

@@ -20,6 +20,7 @@ class DesktopUpdateInstallation : public UpdateInstallationProvider {
   Task<UpdateInstallationIdentity> identity() override;
   Task<Bytes> attestation(std::string keyId, Digest digest) override;
   Task<Bytes> assertion(std::string keyId, Digest digest) override;
+  Task<> raiseCounter(std::int64_t least) override;
   Task<> markRegistered(std::string ownerId, std::int64_t generation) override;
   Task<> markAttested() override;
   Task<> resetAttestation() override;
@@ -34,6 +35,7 @@ class DesktopUpdateInstallation : public UpdateInstallationProvider {
   Task<std::optional<UpdateInstallationIdentity>> fittingIdentity(const DeviceKey& key);
   Task<UpdateInstallationIdentity> identityOf(const DeviceKey& key);
   Task<> save(UpdateInstallationIdentity identity);
+  Task<std::int64_t> counter();
   Task<std::int64_t> nextCounter();
 
   Task<Bytes> proof(std::string keyId, Digest digest, bool withPublicKey);

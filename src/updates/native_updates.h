@@ -6,6 +6,7 @@
 #include <string>
 
 #include "auth/session_fence.h"
+#include "core/growing_pause.h"
 #include "core/json.h"
 #include "core/native_runtime.h"
 #include "core/single_flight.h"
@@ -109,6 +110,7 @@ class NativeUpdates {
   Task<> search(std::optional<NativeAuthSessionFence::Authorization> caller);
   Task<> finish(Running<> search);
   void checkUnasked();
+  void tryAgain(const std::optional<std::string>& reason, const std::exception_ptr& failure);
 
   std::filesystem::path buildRecord_;
   std::optional<Delivery> delivery_;
@@ -125,6 +127,8 @@ class NativeUpdates {
   bool networkAvailable_ = false;
   std::optional<Check> check_;
   std::optional<Clock::Instant> lastCheck_;
+  Held<> nextCheck_;
+  GrowingPause pause_{std::chrono::seconds(30), std::chrono::minutes(10)};
 
   Held<> healthWatch_;
   Clock::Duration healthElapsed_{};

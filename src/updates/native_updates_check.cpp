@@ -4,6 +4,7 @@
 #include "core/offline_error.h"
 #include "core/update_failure.h"
 #include "platform/files.h"
+#include "platform/http_failure.h"
 #include "updates/native_updates.h"
 #include "updates/update_check.h"
 
@@ -28,6 +29,16 @@ std::string reasonFor(const std::exception_ptr& failure) {
     return "cancelled";
   } catch (...) {
     return "transient";
+  }
+}
+
+bool isLostNetwork(const std::exception_ptr& failure) {
+  try {
+    std::rethrow_exception(failure);
+  } catch (const HttpFailure& lost) {
+    return lost.isLostNetwork();
+  } catch (...) {
+    return false;
   }
 }
 
@@ -92,6 +103,18 @@ Task<> NativeUpdates::finish(Running<> search) {
   }
   check_.reset();
   setState(reason ? "available" : settledState());
+  tryAgain(reason, result.failure());
+}
+
+/// Otherwise an update that was cut off would wait until the person leaves the program and comes back. While
+/// nobody answers, nothing tells when somebody does; a service in trouble gets time.
+void NativeUpdates::tryAgain(const std::optional<std::string>& reason, const std::exception_ptr& failure) {
+  if (reason != "transient" && reason != "transport") return pause_.reset();
+  const auto pause = isLostNetwork(failure) ? kSpacing : pause_.next();
+  nextCheck_ = spawn([this, pause]() -> Task<> {
+    co_await delivery_->clock.sleep(pause);
+    checkUnasked();
+  });
 }
 
 void NativeUpdates::cancelCheck() {

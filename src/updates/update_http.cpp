@@ -7,6 +7,7 @@
 #include "core/worker.h"
 #include "platform/content_configuration.h"
 #include "platform/files.h"
+#include "platform/http_failure.h"
 #include "updates/update_answer.h"
 
 using namespace std::chrono_literals;
@@ -56,7 +57,9 @@ void requireAccepted(const HttpResponse& response, const Bytes& body, bool mayCr
 
 Task<UpdateAuthorization> UpdateHTTP::authorization() {
   auto current = co_await with_.authorization();
-  if (current.ownerId.empty() || current.idToken.empty()) throw UpdateFailure(Kind::unauthorized);
+  if (current.ownerId.empty()) throw UpdateFailure(Kind::unauthorized);
+  // The session is only remembered until it can be renewed.
+  if (current.idToken.empty()) throw HttpFailure(HttpFailure::Kind::offline);
   co_return current;
 }
 

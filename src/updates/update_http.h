@@ -89,6 +89,8 @@ class UpdateHTTP {
   // These run within a turn of whoever calls them.
   Task<Json> proved(std::string purpose, Call call, Json fields, UpdateInstallationIdentity identity,
                     UpdateAuthorization authorization);
+  Task<Json> envelopeFor(std::string purpose, Call call, Json fields, UpdateInstallationIdentity identity,
+                         UpdateAuthorization authorization);
   Task<UpdateInstallationIdentity> registerInstallation(UpdateAuthorization authorization,
                                                         std::int64_t nativeBuild);
   void forgetRegistration();

@@ -39,6 +39,19 @@ struct UpdateChallenge {
 /// Sends the fields with a proof that this installation means exactly them, now.
 Task<Json> UpdateHTTP::proved(std::string purpose, Call call, Json fields,
                               UpdateInstallationIdentity identity, UpdateAuthorization authorization) {
+  auto envelope = co_await envelopeFor(purpose, call, fields, identity, authorization);
+  auto answer = co_await outcome(post(call, std::move(envelope), authorization));
+  const bool isRefused = UpdateFailure::kindOf(answer.failure()) == Kind::invalidAttestation;
+  if (purpose != "rebind" || !isRefused) co_return std::move(answer).value();
+  // A keyring that was restored from a backup has an older counter than the service remembers.
+  co_await with_.installation.raiseCounter(std::chrono::system_clock::to_time_t(with_.clock.date()));
+  envelope =
+      co_await envelopeFor(std::move(purpose), call, std::move(fields), std::move(identity), authorization);
+  co_return co_await post(call, std::move(envelope), std::move(authorization));
+}
+
+Task<Json> UpdateHTTP::envelopeFor(std::string purpose, Call call, Json fields,
+                                   UpdateInstallationIdentity identity, UpdateAuthorization authorization) {
   const auto challenge = fromJson<UpdateChallenge>(
       co_await post({.operation = "challenges", .live = call.live},
                     {{"installationId", identity.installationId}, {"purpose", purpose}}, authorization));
@@ -57,7 +70,7 @@ Task<Json> UpdateHTTP::proved(std::string purpose, Call call, Json fields,
   } else {
     envelope["assertion"] = base64(co_await with_.installation.assertion(identity.keyId, digest));
   }
-  co_return co_await post(call, std::move(envelope), authorization);
+  co_return envelope;
 }
 
 Task<UpdateInstallationIdentity> UpdateHTTP::ensureRegistration(UpdateAuthorization authorization,

@@ -34,6 +34,8 @@ class UpdateInstallationProvider {
   /// A proof that holds the public key too. `keyId` is that of the identity.
   virtual Task<Bytes> attestation(std::string keyId, Digest digest) = 0;
   virtual Task<Bytes> assertion(std::string keyId, Digest digest) = 0;
+  /// Each proof has a higher count than the one before; from now on it is also higher than `least`.
+  virtual Task<> raiseCounter(std::int64_t least) = 0;
 
   virtual Task<> markRegistered(std::string ownerId, std::int64_t generation) = 0;
   virtual Task<> markAttested() = 0;

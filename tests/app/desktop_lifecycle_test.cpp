@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "identity/identity_error.h"
 #include "platform/sleep.h"
 #include "support/session_fixture.h"
 
@@ -74,6 +75,30 @@ TEST_F(Lifecycle, FollowsTheNetwork) {
   network.set(true);
   runReady();
   EXPECT_EQ(state(), "signedIn");
+}
+
+TEST_F(Lifecycle, AsksAgainWhileTheNetworkLeadsNowhere) {
+  const auto fail = [this] {
+    identity.refusal = std::make_exception_ptr(
+        IdentityClientError(IdentityClientError::Kind::service, "", IdentityServiceReason::network));
+  };
+  fail();
+  notify(SystemDidWake{});
+  runReady();
+  for (const auto pause : {2s, 4s, 8s, 16s, 30s, 30s}) {
+    const auto before = refreshes();
+    clock.turn(pause - 1s);
+    runReady();
+    EXPECT_EQ(refreshes(), before);
+    fail();
+    clock.turn(1s);
+    runReady();
+    EXPECT_EQ(refreshes(), before + 1);
+  }
+  EXPECT_EQ(contentRefreshes, 0);
+  clock.turn(30s);
+  runReady();
+  EXPECT_EQ(contentRefreshes, 1);
 }
 
 TEST_F(Lifecycle, MayEndAsItsTimerGoesOff) {

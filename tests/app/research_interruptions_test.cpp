@@ -3,6 +3,7 @@
 #include <random>
 #include <set>
 
+#include "app/question.h"
 #include "app/research_world.h"
 #include "core/identifiers.h"
 #include "core/text.h"
@@ -14,25 +15,6 @@ using namespace velmor::test;
 using namespace std::chrono_literals;
 
 namespace {
-
-/// A question as the page asks it in a conversation.
-Json question(const std::string& id) {
-  const auto turn = newUuid(), place = newUuid();
-  return {{"submission_id", id},
-          {"query", "May he appeal?"},
-          {"mode", "search"},
-          {"quoted_credits", 5},
-          {"workspace_id", place},
-          {"parent",
-           {{"surface", "ask_v2"},
-            {"turnId", turn},
-            {"id", turn},
-            {"kind", "search"},
-            {"contextType", "workspace"},
-            {"workspaceId", place},
-            {"conversationId", newUuid()},
-            {"conversationVersion", 1}}}};
-}
 
 /// A page that comes with a new session knows the runs of the old one.
 Json asPageKnows(Json run) {

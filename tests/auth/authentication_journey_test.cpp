@@ -134,6 +134,13 @@ TEST_F(AuthenticationJourney, ExplainsWhatWentWrongAndSignsInAfterwards) {
   sandbox.ask("POST", "/failures", {{"at", "*/InitiateAuth"}, {"drop", true}});
   EXPECT_EQ(submit(), kOffline);
   sandbox.ask("DELETE", "/failures");
+  sandbox.ask("POST", "/failures", {{"at", "CONNECT *"}, {"certificate", "localhost"}});
+  notify(ConnectionsInDoubt{});
+  EXPECT_EQ(
+      submit(),
+      "Sign in: A secure connection to the server can't be made. Check this computer's date, and whether the "
+      "network has a sign-in page.");
+  sandbox.ask("DELETE", "/failures");
   sandbox.ask("POST", "/failures", {{"at", "*/InitiateAuth"}, {"silence", true}});
   const auto patience = spawn([&]() -> Task<> {
     co_await Clock::system().sleep(500ms);

@@ -48,6 +48,7 @@ class WebTab : public testing::Test {
     const SCCTabHost host{.state = state,
                           .mayBrowse = [this] { return isSignedIn; },
                           .openOutside = [this](const auto& url) { outside.push_back(url); },
+                          .missed = [this](const auto&) { ++missed; },
                           .isWatched = [this] { return isWatched; }};
     return std::make_shared<SCCWebTab>(std::make_shared<SCCTabConfiguration>(host, session, adapter), clock);
   }
@@ -75,6 +76,7 @@ class WebTab : public testing::Test {
   SCCBrowserState state;
   bool isSignedIn = true;
   bool isWatched = true;
+  int missed = 0;
   std::vector<std::string> outside;
   Ref<WebKitNetworkSession> session =
       Ref<WebKitNetworkSession>::adopt(webkit_network_session_new_ephemeral());
@@ -126,6 +128,17 @@ TEST_F(WebTab, LoadsAgainWhatWasStoppedBeforeItCame) {
   tab->reload();
   // Between the end of the first load and the begin of the second, the tab rests for a moment.
   runUntil([&] { return failureOf() == R"(answered {"at":"/next"})"; });
+}
+
+TEST_F(WebTab, LoadsAgainWhatCouldNotBeReached) {
+  WebRoute{.proxy = "http://127.0.0.1:1"}.applyTo(session.get());
+  open("/next");
+  EXPECT_FALSE(tab->address());
+  EXPECT_EQ(missed, 1);
+  web.route.applyTo(session.get());
+  tab->reload();
+  runUntil([&] { return failureOf() == R"(answered {"at":"/next"})"; });
+  EXPECT_EQ(missed, 1);
 }
 
 TEST_F(WebTab, ComesBackOnceWhenItsProcessDies) {

@@ -15,7 +15,9 @@ namespace velmor::test {
 /// Ada, who is signed in at the sandbox, with a vault of her own.
 class OfflineJourney : public SessionJourney {
  protected:
-  OfflineJourney() {
+  enum class Time { real, turned };
+  explicit OfflineJourney(Time passes = Time::real)
+      : time(passes == Time::turned ? static_cast<Clock&>(clock) : Clock::system()) {
     std::filesystem::create_directory(transit);
     enter("ada@example.test");
   }
@@ -77,16 +79,17 @@ class OfflineJourney : public SessionJourney {
     return count;
   }
 
+  Clock& time;
   const std::filesystem::path transit = folder.path() / "transit";
   Isolated<OfflineVault> vault{std::make_unique<OfflineVault>(folder.path() / "vault", *accounts)};
-  BoundedDownloadTransport transport{network, transit};
+  BoundedDownloadTransport transport{network, transit, {}, time};
   ContentHTTP content{{.transport = transport,
                        .accounts = *accounts,
                        .idToken = [this]() -> Task<std::string> { co_return co_await service->idToken(); },
                        .transitFolder = transit}};
   AssetCache cache{vault, *accounts};
   AssetOpener opener{vault, *accounts};
-  ContentURLRegistry urls{*accounts, Clock::system()};
+  ContentURLRegistry urls{*accounts, time};
   NetworkState connection;
   OfflineRuntime offline{{.vault = vault,
                           .accounts = *accounts,
@@ -94,7 +97,7 @@ class OfflineJourney : public SessionJourney {
                           .cache = cache,
                           .urls = urls,
                           .network = connection,
-                          .clock = Clock::system()}};
+                          .clock = time}};
 };
 
 }  // namespace velmor::test

@@ -112,6 +112,29 @@ TEST_F(HttpConnections, NeverTakeTheRefusalOfAProxyForAnAnswer) {
   }
 }
 
+TEST_F(HttpConnections, TellAProxyItsPasswordOnce) {
+  constexpr auto kWho = "407 Who?\r\nProxy-Authenticate: Basic realm=\"office\"";
+  for (const std::string answer : {"200 Welcome", kWho}) {
+    HandFedServer proxy;
+    HttpClient behind(
+        {.proxy = "http://ada:secret@" + proxy.url.substr(7), .authorities = sandbox.authority});
+    const auto request =
+        spawn([&]() -> Task<HttpResponse> { co_return co_await behind.send({.url = server.url}, 100); });
+    proxy.accept();
+    for (const std::string refusal : {kWho, "403 That is me"}) {
+      (void)proxy.receive();
+      proxy.send("HTTP/1.1 " + refusal + "\r\nContent-Length: 0\r\n\r\n");
+    }
+    proxy.accept();
+    const auto asked = proxy.receive();
+    EXPECT_TRUE(asked.starts_with("CONNECT localhost")) << asked;
+    EXPECT_NE(asked.find("Proxy-Authorization: Basic YWRhOnNlY3JldA=="), std::string::npos) << asked;
+    proxy.send("HTTP/1.1 " + answer + "\r\nContent-Length: 0\r\n\r\n");
+    proxy.hangUp();
+    EXPECT_NE(failureOf(request), std::nullopt);
+  }
+}
+
 TEST_F(HttpConnections, ThatTheServerClosedMeanwhileCostAGetNothing) {
   keepOne();
   auto request = get();

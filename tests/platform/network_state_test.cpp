@@ -9,6 +9,14 @@
 using namespace velmor;
 using namespace velmor::test;
 
+namespace {
+
+void report(bool hasWayOut) {
+  g_signal_emit_by_name(g_network_monitor_get_default(), "network-changed", hasWayOut);
+}
+
+}  // namespace
+
 TEST(NetworkState, AnnouncesOnlyWhatChangedAndDoubtsConnectionsEachTime) {
   int doubts = 0;
   const auto doubtful = observe<ConnectionsInDoubt>([&](const auto&) { ++doubts; });
@@ -18,9 +26,18 @@ TEST(NetworkState, AnnouncesOnlyWhatChangedAndDoubtsConnectionsEachTime) {
   const SystemNetworkState system;
   const bool connected = system.connected();
   for (const bool reported : {connected, !connected, !connected, connected}) {
-    g_signal_emit_by_name(g_network_monitor_get_default(), "network-changed", reported);
+    report(reported);
+    runUntil([&] { return system.connected() == reported; });
   }
   runReady();
   EXPECT_EQ(seen, (std::vector{!connected, connected}));
   EXPECT_EQ(doubts, 4);
+}
+
+TEST(NetworkState, IsThereAlsoByTheProxyOfAnOffice) {
+  g_setenv("https_proxy", "http://127.0.0.1:3128", TRUE);
+  SystemNetworkState system;
+  system.set(false);
+  report(false);
+  runUntil([&] { return system.connected(); });
 }

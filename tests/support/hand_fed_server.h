@@ -40,6 +40,10 @@ class HandFedServer {
         Ref<GIOStream>::adopt(G_IO_STREAM(g_socket_connection_factory_create_connection(socket_.get())));
     if (certificate_) greet();
   }
+  /// For clients that need the main loop before they say something.
+  void awaitBytes() const {
+    runUntil([this] { return g_socket_condition_check(socket_.get(), G_IO_IN) != 0; });
+  }
   /// The next bytes of the client.
   std::string hear() const {
     std::string bytes(16'384, 0);

@@ -16,8 +16,8 @@ class SessionJourney : public SessionTest {
   SessionJourney() { restart(); }
 
   void restart() {
-    provider =
-        std::make_unique<CognitoClient>(network, keys, CognitoClient::Pages{.google = pages, .apple = pages});
+    provider = std::make_unique<CognitoClient>(network, keys,
+                                               CognitoClient::Pages{.google = pages, .apple = pages}, clock);
     launch(*provider, network);
   }
 

@@ -101,6 +101,16 @@ TEST_F(UpdateService, BeginsAnewWhenTheKeyIsLost) {
   EXPECT_NO_THROW(await(http.checkCatalog(session, "7", {})));
 }
 
+TEST_F(UpdateService, KnowsAnInstallationWhoseKeyringCameFromABackup) {
+  const auto identity = join();
+  const auto backup = keys.items;
+  await(http.checkCatalog(session, "7", {}));
+  keys.items = backup;
+  session.generation = 2;
+  EXPECT_EQ(join().installationId, identity.installationId);
+  EXPECT_NO_THROW(await(http.checkCatalog(session, "7", {})));
+}
+
 TEST_F(UpdateService, HandsOutExactlyTheAskedPartsOfAnArchive) {
   const auto id = release();
   join();

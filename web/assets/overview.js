@@ -21,8 +21,13 @@ const language = fact("Language");
 const network = fact("Network");
 const release = fact("Web build");
 
+/** As last heard. */
+const now = { state: "", connected: true };
+
 function showSession({ state }) {
-  session.value.textContent = states[state] ?? state;
+  now.state = state;
+  const isWaiting = state === "offline" && now.connected;
+  session.value.textContent = isWaiting ? "Waiting for an answer of the service" : states[state] ?? state;
 }
 function showUser({ attributes }) {
   user.value.textContent = attributes.name ?? attributes.email ?? "Known once the network is back";
@@ -32,6 +37,8 @@ function showProgram({ name, version, build }) {
 }
 function showNetwork({ connected }) {
   network.value.textContent = connected ? "Connected" : "Not connected";
+  now.connected = connected;
+  if (now.state) showSession(now);
 }
 function showRelease({ activeRelease, state }) {
   release.value.textContent = `${activeRelease.slice(0, 12)} (${state})`;

@@ -1,0 +1,45 @@
+#include "desktop/web_route.h"
+
+#include <gtest/gtest.h>
+
+#include "core/notifications.h"
+#include "desktop/web_view.h"
+#include "platform/connections_lost.h"
+#include "support/hand_fed_server.h"
+
+using namespace velmor;
+using namespace velmor::test;
+
+/// A connection that died silently looks like this one: it is there, and no answer comes.
+TEST(WebRoute, LeavesLostConnections) {
+  WebRoute::speakHttp11();
+  gtk_init();
+  HandFedServer server;
+  for (const auto& [proxy, page] :
+       {std::pair(std::string(), server.url), {server.url, "http://page.test/"}}) {
+    const auto session = Ref<WebKitNetworkSession>::adopt(webkit_network_session_new_ephemeral());
+    WebRoute{.proxy = proxy}.applyTo(session.get());
+    const auto view = makeWebView("network-session", session.get());
+    const auto answer = [&] {
+      server.awaitBytes();
+      (void)server.receive();
+      server.send(
+          "HTTP/1.1 200 OK\r\nContent-Type: text/html\r\nCache-Control: no-store\r\nContent-Length: "
+          "1\r\n\r\n.");
+      runUntil([&] { return !webkit_web_view_is_loading(view.get()); });
+    };
+    webkit_web_view_load_uri(view.get(), page.c_str());
+    server.accept();
+    answer();
+
+    webkit_web_view_reload(view.get());
+    answer();  // Over the kept connection.
+    EXPECT_FALSE(server.isCalled());
+
+    notify(ConnectionsLost{});
+    runReady();
+    webkit_web_view_reload(view.get());
+    server.accept();
+    answer();
+  }
+}
