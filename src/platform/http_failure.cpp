@@ -13,8 +13,7 @@ const char* textFor(Kind kind) {
       return "The server took too long to answer.";
     case Kind::tls:
       return "A secure connection to the server can't be made. Check this computer's date, and whether the "
-             "network "
-             "has a sign-in page.";
+             "network has a sign-in page.";
     case Kind::connection:
       return "The connection to the server was lost.";
     case Kind::tooLarge:
