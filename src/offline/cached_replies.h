@@ -29,8 +29,7 @@ class CachedReplies {
     std::filesystem::path transitFolder;
   };
 
-  explicit CachedReplies(Collaborators with)
-      : with_(std::move(with)), intake_(with_.vault, with_.accounts) {}
+  explicit CachedReplies(Collaborators with) : with_(std::move(with)), intake_(with_.vault, with_.accounts) {}
 
   /// Keeps the answer to a GET of the URL, in place of an earlier one.
   Task<> cacheResponse(std::string url, Reply reply, OfflineAccount account);

@@ -185,8 +185,8 @@ class OfflineVault {
   /// Evicts until so many bytes more fit, or nothing when they never would. For no bytes it evicts what it
   /// can; what is pinned may exceed a new budget, and then nothing more is saved until it fits.
   void makeRoom(std::int64_t bytes);
-  /// Checks the bytes that were sealed against those reserved, and releases the reservation. Whether they still
-  /// fit shows when the index is saved with them.
+  /// Checks the bytes that were sealed against those reserved, and releases the reservation. Whether they
+  /// still fit shows when the index is saved with them.
   void confirmReservation(const std::string& id, std::int64_t bytes);
 
   OfflineJob& requireJob(const std::string& id);

@@ -39,7 +39,8 @@ struct Released {
 };
 
 /// Takes the reference off a saved resource and its jobs, and with it a subscription that is over. Whoever
-/// still waits for a download of it keeps it too. With its last reference the resource goes, and then all that was saved only under it.
+/// still waits for a download of it keeps it too. With its last reference the resource goes, and then all
+/// that was saved only under it.
 Released releaseReference(OfflineIndex& index, const std::string& storageKey, const std::string& reference);
 
 /// Takes the group's id off every resource and job. A job that nobody else wants is cancelled.
