@@ -22,11 +22,10 @@ int main() {
     co_return;
   };
 
+  std::size_t size = 0;
+  for (const Json& matches : found) size += matches.dump().size();
   const Stalls stalls;
   const double time = bench::millisecondsOf([&] { world.awaitStatus(world.ask(), "completed"); });
-  std::size_t size = 0;
-  for (const auto& result : world.store.require(world.store.ids().at(0)).results())
-    size += result->dump().size();
   std::printf(
       "Saving %.1f MB of findings, search by search, took %.0f ms and stopped the main loop for at most %.0f "
       "ms (goal 50)\n",

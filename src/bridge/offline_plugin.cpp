@@ -10,6 +10,7 @@
 #include "core/record_json.h"
 #include "core/worker.h"
 #include "platform/within_capacity.h"
+#include "vault/references.h"
 #include "vault/while_current.h"
 
 namespace velmor {
@@ -108,7 +109,7 @@ struct OfflinePlugin : OfflineAccess {
 
   Task<Json> save(PageCall call) {
     const auto job = co_await runtime.save(
-        resourceFrom(call.options), optionalText(call.options, "reference").value_or("manual"),
+        resourceFrom(call.options), optionalText(call.options, "reference").value_or(kByPerson),
         optionalFlag(call.options, "cached").value_or(false), call.account);
     co_return {{"job", encodeJSONObject(job)}};
   }

@@ -5,6 +5,9 @@ namespace velmor {
 NativeAuthFailure NativeAuthFailure::keychain() {
   return {Kind::keychain, "Your keyring is locked or unavailable. Unlock it and try again."};
 }
+NativeAuthFailure NativeAuthFailure::diskFull() {
+  return {Kind::keychain, "The disk is full. Make some room on it and try again."};
+}
 NativeAuthFailure NativeAuthFailure::invalidInput(std::string field) {
   auto text = "A valid " + field + " is required.";
   return {Kind::invalidInput, std::move(text), std::move(field)};

@@ -12,6 +12,8 @@ class NativeAuthFailure : public Failure {
   enum class Kind { keychain, invalidInput, configurationMissing, signedOut, offline, sessionChanged, busy };
 
   static NativeAuthFailure keychain();
+  /// Of the same kind: the keyring has no room for what it must keep.
+  static NativeAuthFailure diskFull();
   /// `field` is a word for the person, such as "email address".
   static NativeAuthFailure invalidInput(std::string field);
   static NativeAuthFailure configurationMissing();

@@ -8,7 +8,6 @@
 #include "platform/content_configuration.h"
 #include "platform/crypto.h"
 #include "platform/transit_file.h"
-#include "vault/vault_intake.h"
 #include "vault/while_current.h"
 
 namespace velmor {
@@ -40,8 +39,8 @@ Task<> CachedReplies::cacheResponse(std::string url, Reply reply, OfflineAccount
       co_await onWorker([url, reply = std::move(reply), account, folder = with_.transitFolder] {
         return entryFor(url, reply, account.ownerId, folder);
       });
-  VaultIntake intake(with_.vault, with_.accounts);
-  co_await intake.storeCachedAsset(entry.manifest, entry.manifest.assets.front(), entry.body.path(), account);
+  co_await intake_.storeCachedAsset(entry.manifest, entry.manifest.assets.front(), entry.body.path(),
+                                    account);
 }
 
 Task<std::optional<CachedReplies::Reply>> CachedReplies::getCachedResponse(std::string url,

@@ -8,6 +8,7 @@
 #include "core/task.h"
 #include "core/worker.h"
 #include "vault/offline_vault.h"
+#include "vault/vault_intake.h"
 
 namespace velmor {
 
@@ -28,7 +29,7 @@ class CachedReplies {
     std::filesystem::path transitFolder;
   };
 
-  explicit CachedReplies(Collaborators with) : with_(std::move(with)) {}
+  explicit CachedReplies(Collaborators with) : with_(std::move(with)), intake_(with_.vault, with_.accounts) {}
 
   /// Keeps the answer to a GET of the URL, in place of an earlier one.
   Task<> cacheResponse(std::string url, Reply reply, OfflineAccount account);
@@ -39,6 +40,7 @@ class CachedReplies {
   Task<std::optional<Reply>> find(std::string url);
 
   Collaborators with_;
+  VaultIntake intake_;
 };
 
 }  // namespace velmor

@@ -103,7 +103,7 @@ Task<OfflineJob> DownloadJobs::retry(std::string jobId, OfflineAccount account) 
   auto job = co_await with_.vault.run([&](OfflineVault& vault) {
     OfflineJob stored = vault.job(jobId, account);
     if (runs || stored.state == State::complete) return stored;
-    return vault.updateJob(jobId, OfflineVault::JobUpdate::startOver(), account);
+    return vault.retryJob(jobId, account);
   });
   if (ending) {
     co_await endOf(*ending);

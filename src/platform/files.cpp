@@ -59,7 +59,9 @@ void Files::remove(const fs::path& path) {
 std::optional<std::uint64_t> Files::freeBytes(const fs::path& path) {
   std::error_code error;
   const auto space = fs::space(path, error);
-  if (error) return std::nullopt;
+  // Some file systems, such as those of programs, call every size zero or give none.
+  constexpr auto kUnknown = static_cast<std::uintmax_t>(-1);
+  if (error || space.capacity == 0 || space.available == kUnknown) return std::nullopt;
   return space.available;
 }
 

@@ -57,7 +57,8 @@ class SCCRunRecord {
   const Json& plan() const;
   /// The planned searches; empty without a plan.
   const Json& queries() const;
-  /// Of each planned search that has ended, or was skipped, in the order of the plan.
+  /// Of each planned search that has ended, or was skipped, in the order of the plan. Once the run is
+  /// completed they tell only how the searches ended.
   const std::vector<Result>& results() const { return results_; }
   /// The search whose turn it is; none without a plan, and after the last one.
   std::optional<std::string> currentQueryID() const;
@@ -116,6 +117,9 @@ class SCCRunRecord {
   /// They are saved. With `completes` the run is completed; otherwise it keeps its status. Leaves the report
   /// that the service is owed, in place of a control message, unless the run goes on.
   void publish(const Findings& findings, bool completes, Clock::Date now);
+  /// Forgets what the searches of a completed run found: its findings hold what mattered, and nothing brings
+  /// it back. Returns whether there was anything.
+  bool dropMatches();
 
   // What comes between
 

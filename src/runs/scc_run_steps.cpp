@@ -125,6 +125,22 @@ void SCCRunRecord::publish(const Findings& findings, bool completes, Clock::Date
                       {"completed_queries", findings.completedQueries},
                       {"total_queries", findings.totalQueries},
                       {"partial", status() != Status::completed}};
+  dropMatches();
+}
+
+bool SCCRunRecord::dropMatches() {
+  if (status() != Status::completed) return false;
+  bool hadAny = false;
+  for (Result& found : results_) {
+    if (objectsAt(*found, "matches").empty()) continue;
+    hadAny = true;
+    Json rest = {{"matches", Json::array()}};
+    for (const auto* key : {"queryId", "identity_version", "warnings"}) {
+      if (found->contains(key)) rest[key] = found->at(key);
+    }
+    found = result(std::move(rest));
+  }
+  return hadAny;
 }
 
 // What comes between

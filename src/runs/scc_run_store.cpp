@@ -56,14 +56,18 @@ Task<> SCCRunStore::load(OfflineAccount account, int period) {
   for (const SavedResource& resource : saved) {
     const auto& checkpoint = resource.manifest.resource;
     if (checkpoint.surface != captures::kRunSurface) continue;
-    auto record = co_await outcome(read(checkpoint, account));
+    auto found = co_await outcome(read(checkpoint, account));
     ensureCurrent(account, period);
-    if (!record.succeeded()) {
+    if (!found.succeeded()) {
       unreadable.insert(runIDOf(checkpoint));
-    } else if (record.value()) {
-      const auto id = record.value()->id();
-      jobs.insert_or_assign(id, *std::move(record).value());
+      continue;
     }
+    auto record = std::move(found).value();
+    if (!record) continue;
+    const auto id = record->id();
+    // An earlier version kept what searches had found, megabytes that every start would read again.
+    if (record->dropMatches()) co_await outcome(save(id, *record, account));
+    jobs.insert_or_assign(id, *std::move(record));
   }
 
   ensureCurrent(account, period);

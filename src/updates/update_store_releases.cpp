@@ -103,7 +103,7 @@ void UpdateStore::ensureCapacity(std::int64_t bytes) const {
   require(bytes >= 0 && bytes <= kLargestRequest, kCapacity);
   require(UpdateLimits::kMaximumStoreBytes - usedBytes() >= bytes, kCapacity);
   const auto free = files_.freeBytes(root_);
-  require(free && *free >= static_cast<std::uint64_t>(bytes + kReserve), kCapacity);
+  require(!free || *free >= static_cast<std::uint64_t>(bytes + kReserve), kCapacity);
 }
 
 }  // namespace velmor

@@ -57,6 +57,7 @@ void OfflineVault::forget() {
   index_ = {};
   reservations_.clear();
   replaced_.clear();
+  hasUnsavedCache_ = false;
 }
 
 void OfflineVault::putAside(const std::string& directoryName) { folder_.putAside(directoryName); }
@@ -73,15 +74,10 @@ void OfflineVault::measureOthers() {
   asideBytes_ = folder_.asideBytes();
 }
 
-void OfflineVault::saveIndex(std::vector<std::string> released, Limit limit) {
+void OfflineVault::saveIndex(std::vector<std::string> released, const std::string& incoming) {
   accounts_.ensureCurrent(*opened_);
-  const Bytes sealed = sealIndex(released);
-  if (limit == Limit::budget) {
-    const auto others = otherAccountsBytes_ + reservedBytes();
-    if (usedBytes() + static_cast<std::int64_t>(sealed.size()) + others > index_.budget) {
-      throw OfflineError::capacity();
-    }
-  }
+  const Bytes sealed = sealIndex(released, incoming);
+  if (hasUnsavedCache_) folder_.settle(folder_.pathOf(*opened_, "cache"));
   std::ranges::copy(replaced_, std::back_inserter(released));
   const auto removeReleased = [&] {
     for (const auto& file : released) folder_.removeUnused(folder_.pathOf(*opened_, file));
@@ -97,33 +93,17 @@ void OfflineVault::saveIndex(std::vector<std::string> released, Limit limit) {
   }
   removeReleased();
   replaced_.clear();
+  hasUnsavedCache_ = false;
 }
 
-void OfflineVault::saveOrRestore(OfflineIndex before, std::vector<std::string> released, Limit limit) {
+void OfflineVault::saveOrRestore(OfflineIndex before, std::vector<std::string> released,
+                                 const std::string& incoming) {
   try {
-    saveIndex(std::move(released), limit);
+    saveIndex(std::move(released), incoming);
   } catch (...) {
     index_ = std::move(before);
     throw;
   }
-}
-
-void OfflineVault::bringIn(const std::string& path, const std::function<std::optional<std::string>()>& name) {
-  const auto files = folder_.pathOf(*opened_, path);
-  std::optional<std::string> replaced;
-  try {
-    folder_.settle(files);
-    OfflineIndex before = index_;
-    replaced = name();
-    saveOrRestore(std::move(before), {}, Limit::budget);
-  } catch (const ReplacedOnlyForNow&) {
-    // The index on disk may name either files; the next opening removes those that it does not.
-    throw;
-  } catch (...) {
-    folder_.removeUnused(files);
-    throw;
-  }
-  if (replaced) replaced_.push_back(*replaced);
 }
 
 }  // namespace velmor

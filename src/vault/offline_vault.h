@@ -2,7 +2,6 @@
 
 #include <cstdint>
 #include <filesystem>
-#include <functional>
 #include <map>
 #include <optional>
 #include <set>
@@ -86,7 +85,7 @@ class OfflineVault {
     std::optional<std::int64_t> completedBytes;
     std::optional<std::string> error;
 
-    /// For a retry: back in the queue, from the beginning.
+    /// Back in the queue, from the beginning.
     static JobUpdate startOver() {
       return {.state = OfflineJob::State::queued, .completedAssets = 0, .completedBytes = 0};
     }
@@ -95,7 +94,9 @@ class OfflineVault {
   /// with the next other change, because a restart interrupts the job anyway. An end that cannot be saved has
   /// come all the same, and stays in memory until then too.
   OfflineJob updateJob(const std::string& id, const JobUpdate& update, const OfflineAccount& account);
-  /// The same for many, in this order, with one save of the index.
+  /// Queues the job again, from the beginning. One that nobody wants any more is the person's from now on.
+  OfflineJob retryJob(const std::string& id, const OfflineAccount& account);
+  /// As `updateJob` for many, in this order, with one save of the index.
   void updateJobs(const std::vector<std::string>& ids, const JobUpdate& update,
                   const OfflineAccount& account);
   /// Ignored unless the job is downloading and has completed exactly so many assets.
@@ -158,33 +159,39 @@ class OfflineVault {
   };
   Caching beginCaching(const ContentManifest& manifest, const ContentAsset& asset,
                        const OfflineAccount& account);
-  void finishCaching(const Caching& caching, const Outcome<ChunkCipher::SealedFile>& sealed);
+  /// The index on disk names the asset with its next save. Tells whether it is the first that waits for one:
+  /// then the caller sees to `saveCached`.
+  bool finishCaching(const Caching& caching, const Outcome<ChunkCipher::SealedFile>& sealed);
+  void saveCached();
 
  private:
   bool isOpen(const OfflineAccount& account) const;
   void openFor(const OfflineAccount& account);
   void forget();
   void measureOthers();
-  enum class Limit { none, budget };
   /// Then removes the files of `released`, which the index no longer names; on a full disk they go first.
-  void saveIndex(std::vector<std::string> released = {}, Limit limit = Limit::none);
+  /// Only with new content, which lies at `incoming`, must all fit the budget.
+  void saveIndex(std::vector<std::string> released = {}, const std::string& incoming = {});
   /// The same, but puts the index back to what it was `before` when it fails.
-  void saveOrRestore(OfflineIndex before, std::vector<std::string> released = {}, Limit limit = Limit::none);
+  void saveOrRestore(OfflineIndex before, std::vector<std::string> released = {},
+                     const std::string& incoming = {});
 
   // vault_budget.cpp
-  /// Evicts when the index would grow too large, and adds what that releases.
-  Bytes sealIndex(std::vector<std::string>& released);
+  /// Evicts what the index has grown too large for, but not what is `incoming`, and adds what that releases.
+  Bytes sealIndex(std::vector<std::string>& released, const std::string& incoming);
   std::int64_t usedBytes() const;
   std::int64_t totalUsedBytes() const;
   std::int64_t reservedBytes() const;
   /// Evicts until so many bytes more fit, or nothing when they never would. For no bytes it evicts what it
   /// can; what is pinned may exceed a new budget, and then nothing more is saved until it fits.
   void makeRoom(std::int64_t bytes);
-  /// Checks the bytes that were sealed against those reserved, and releases the reservation.
+  /// Checks the bytes that were sealed against those reserved, and releases the reservation. Whether they
+  /// still fit shows when the index is saved with them.
   void confirmReservation(const std::string& id, std::int64_t bytes);
 
   OfflineJob& requireJob(const std::string& id);
   OfflineJob& addJob(const DownloadRequest& request, Clock::Date date);
+  /// Forgets the oldest, but not those that somebody who asked for them can still try again.
   void pruneFinishedJobs();
   static void change(OfflineJob& job, const JobUpdate& update, Clock::Date date);
   static void announce(const OfflineJob& job);
@@ -193,9 +200,8 @@ class OfflineVault {
   /// As far as one can tell without opening it.
   bool isWhole(const std::filesystem::path& file, const ContentAsset& asset) const;
   Staging stage(OfflineJob& job, const ContentManifest& manifest, const OfflineAccount& account);
-  /// Puts new files on disk and then `name`s them in the index, which gives those they replace. When it
-  /// fails, the earlier ones are intact.
-  void bringIn(const std::string& path, const std::function<std::optional<std::string>()>& name);
+  /// Puts the files of a new revision on disk, and then names them in the index.
+  void bringIn(const SavedResource& saved, OfflineJob& job);
 
   SavedResource& requireSaved(const ContentResource& resource);
 
@@ -208,8 +214,10 @@ class OfflineVault {
   std::int64_t otherAccountsBytes_ = 0;  // They change only when one is removed.
   /// Shown, but not held against the budget: nobody can remove it to make room.
   std::int64_t asideBytes_ = 0;
-  /// Earlier revisions, which the index on disk no longer names, but the one before it does.
+  /// What is to go with the next save: earlier revisions, which only `index.earlier` still names, and cached
+  /// assets that were stored again.
   std::vector<std::string> replaced_;
+  bool hasUnsavedCache_ = false;
   /// Bytes of files that are being sealed, by job or cached file.
   std::map<std::string, std::int64_t> reservations_;
   std::set<std::string> captures_;  // running ones, by account generation and storage key

@@ -18,6 +18,13 @@ bool takeOff(OfflineJob& job, const std::string& reference) {
   return true;
 }
 
+void takeOffSubscriptions(std::set<std::string>& references) { std::erase_if(references, isSubscription); }
+
+/// Whether nobody follows it any more, as far as is known.
+bool isUnsubscribed(const OfflineIndex& index, const ContentResource& resource) {
+  return index.subscriptionKeys && !index.subscriptionKeys->contains(resource.scopeKey());
+}
+
 /// One removal with everything that follows from it.
 class Release {
  public:
@@ -28,13 +35,17 @@ class Release {
   void takeOffResource(const std::string& storageKey, const std::string& reference) {
     const auto entry = index_.resources.find(storageKey);
     SavedResource& saved = entry->second;
+    // A subscription that is over keeps nothing from whoever lets go: nobody could take it off by hand.
+    const bool isOver = isUnsubscribed(index_, saved.manifest.resource);
     const auto [begin, end] = jobs_.equal_range(storageKey);
     for (OfflineJob* job : std::ranges::subrange(begin, end) | std::views::values) {
       takeOff(*job, reference);
+      if (isOver) takeOffSubscriptions(job->references.emplace(referencesOf(*job)));
       if (!isOwed(*job)) continue;
       for (const auto& other : referencesOf(*job)) addReference(saved, other);
     }
     saved.references.erase(reference);
+    if (isOver) takeOffSubscriptions(saved.references);
     if (!saved.references.empty()) return;
 
     const ContentResource& resource = saved.manifest.resource;

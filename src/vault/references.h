@@ -10,6 +10,9 @@ namespace velmor {
 
 /// Who keeps what in an index. These change only the index in memory.
 
+/// What a person saved by itself.
+inline constexpr auto kByPerson = "manual";
+
 bool isSubscription(const std::string& reference);
 /// Whether a subscription is among those that keep it.
 bool hasSubscription(const SavedResource& saved);
@@ -35,8 +38,9 @@ struct Released {
   std::vector<std::string> directories;  // now unused, below the owner's folder
 };
 
-/// Takes the reference off a saved resource and its jobs. Whoever still waits for a download of it keeps
-/// it too. With its last reference the resource goes, and then all that was saved only under it.
+/// Takes the reference off a saved resource and its jobs, and with it a subscription that is over. Whoever
+/// still waits for a download of it keeps it too. With its last reference the resource goes, and then all
+/// that was saved only under it.
 Released releaseReference(OfflineIndex& index, const std::string& storageKey, const std::string& reference);
 
 /// Takes the group's id off every resource and job. A job that nobody else wants is cancelled.

@@ -6,6 +6,8 @@ namespace velmor {
 namespace {
 
 constexpr std::int64_t kSpareBytes = 33'554'432;  // left on the volume for the index and everybody else
+/// Evicted beyond what is missing, so that in a full vault not every page that is read evicts another.
+constexpr std::int64_t kAhead = 8'388'608;
 
 bool isEvictable(const CachedContentAsset&) { return true; }
 bool isEvictable(const SavedResource& saved) { return saved.cached && saved.references.empty(); }
@@ -15,18 +17,22 @@ std::int64_t bytesInIndex(const Entry& entry) {
   return static_cast<std::int64_t>(entry.first.size() + jsonText(entry.second, DateForm::seconds).size());
 }
 
-/// Removes the least recently used entries until nothing is missing any more, and gives their files.
+enum class Room { onDisk, inIndex };
+
+/// Removes the least recently used entries until nothing is missing any more, and gives their files. What
+/// lies at `incoming` stays.
 template <class Table>
-std::vector<std::string> evictFrom(Table& table, std::int64_t& missing, bool onlyInIndex) {
+std::vector<std::string> evictFrom(Table& table, std::int64_t& missing, Room room,
+                                   const std::string& incoming) {
   std::vector<typename Table::iterator> oldest;
   for (auto entry = table.begin(); entry != table.end(); ++entry) {
-    if (isEvictable(entry->second)) oldest.push_back(entry);
+    if (isEvictable(entry->second) && pathIn(entry->second) != incoming) oldest.push_back(entry);
   }
   std::ranges::sort(oldest, {}, [](const auto& entry) { return entry->second.accessedAt; });
   std::vector<std::string> files;
   for (const auto& entry : oldest) {
     if (missing <= 0) break;
-    missing -= bytesInIndex(*entry) + (onlyInIndex ? 0 : entry->second.encryptedBytes);
+    missing -= room == Room::inIndex ? bytesInIndex(*entry) : entry->second.encryptedBytes;
     files.push_back(pathIn(entry->second));
     table.erase(entry);
   }
@@ -34,21 +40,12 @@ std::vector<std::string> evictFrom(Table& table, std::int64_t& missing, bool onl
 }
 
 /// The same for cached assets, and then for saved resources that nobody keeps.
-std::vector<std::string> evict(OfflineIndex& index, std::int64_t& missing, bool onlyInIndex = false) {
+std::vector<std::string> evict(OfflineIndex& index, std::int64_t& missing, Room room,
+                               const std::string& incoming = {}) {
   std::vector<std::string> files;
-  if (index.cachedAssets) files = evictFrom(*index.cachedAssets, missing, onlyInIndex);
-  std::ranges::move(evictFrom(index.resources, missing, onlyInIndex), std::back_inserter(files));
+  if (index.cachedAssets) files = evictFrom(*index.cachedAssets, missing, room, incoming);
+  std::ranges::move(evictFrom(index.resources, missing, room, incoming), std::back_inserter(files));
   return files;
-}
-
-/// Signatures in links expire, and what is saved is no longer fetched through them.
-void dropQueries(OfflineIndex& index) {
-  const auto dropFrom = [](ContentAsset& asset) {
-    if (asset.url) asset.url->resize(std::min(asset.url->size(), asset.url->find('?')));
-  };
-  for (auto& [key, saved] : index.resources) std::ranges::for_each(saved.manifest.assets, dropFrom);
-  if (!index.cachedAssets) return;
-  for (auto& [id, cached] : *index.cachedAssets) dropFrom(cached.asset);
 }
 
 }  // namespace
@@ -84,7 +81,9 @@ void OfflineVault::makeRoom(std::int64_t bytes) {
   if (missing > 0) {
     before = index_;
     missingOnVolume -= usedBytes();
-    released = evict(index_, missing);
+    missing += kAhead;
+    released = evict(index_, missing, Room::onDisk);
+    missing -= kAhead;
     missingOnVolume += usedBytes();
   }
   if (bytes > 0 && std::max(missing, missingOnVolume) > 0) {
@@ -95,25 +94,30 @@ void OfflineVault::makeRoom(std::int64_t bytes) {
   if (!released.empty()) saveOrRestore(std::move(*before), std::move(released));
 }
 
-Bytes OfflineVault::sealIndex(std::vector<std::string>& released) {
-  Bytes sealed = folder_.sealIndex(*opened_, index_);
-  if (sealed.size() <= VaultFolder::kLargestIndex) return sealed;
-  dropQueries(index_);
-  sealed = folder_.sealIndex(*opened_, index_);
-  if (sealed.size() <= VaultFolder::kLargestIndex) return sealed;
-  // Far enough down that the next saves need not evict again.
-  auto missing = static_cast<std::int64_t>(sealed.size() - VaultFolder::kLargestIndex / 8 * 7);
-  std::ranges::move(evict(index_, missing, true), std::back_inserter(released));
-  sealed = folder_.sealIndex(*opened_, index_);
-  if (sealed.size() > VaultFolder::kLargestIndex) throw OfflineError::capacity();
-  return sealed;
+Bytes OfflineVault::sealIndex(std::vector<std::string>& released, const std::string& incoming) {
+  for (;;) {
+    Bytes sealed = folder_.sealIndex(*opened_, index_);
+    const auto size = static_cast<std::int64_t>(sealed.size());
+    std::vector<std::string> evicted;
+    if (size > VaultFolder::kLargestIndex) {
+      // Far enough down that the next saves need not evict again.
+      auto missing = size - VaultFolder::kLargestIndex / 8 * 7;
+      evicted = evict(index_, missing, Room::inIndex, incoming);
+    } else {
+      const auto used = usedBytes() + size + otherAccountsBytes_ + reservedBytes();
+      if (incoming.empty() || used <= index_.budget) return sealed;
+      auto missing = used - index_.budget + kAhead;
+      evicted = evict(index_, missing, Room::onDisk, incoming);
+    }
+    if (evicted.empty()) throw OfflineError::capacity();
+    std::ranges::move(evicted, std::back_inserter(released));
+  }
 }
 
 void OfflineVault::confirmReservation(const std::string& id, std::int64_t bytes) {
   const auto reservation = reservations_.extract(id);
   if (!reservation) throw OfflineError::cancelled();
   if (reservation.mapped() != bytes) throw OfflineError::corrupted();
-  if (totalUsedBytes() + reservedBytes() + bytes > index_.budget) throw OfflineError::capacity();
 }
 
 }  // namespace velmor

@@ -120,15 +120,31 @@ void OfflineVault::finishDownload(const Staging& staging, std::int64_t sealedByt
   const auto revision = folder_.pathOf(account, saved.directory);
   folder_.createFolder(revision.parent_path());
   folder_.move(folder, revision);
-  bringIn(saved.directory, [&] {
-    change(requireJob(job.id),
+  bringIn(saved, requireJob(job.id));
+  announce(requireJob(job.id));
+}
+
+void OfflineVault::bringIn(const SavedResource& saved, OfflineJob& job) {
+  const auto files = folder_.pathOf(*opened_, saved.directory);
+  const ContentManifest& manifest = saved.manifest;
+  try {
+    folder_.settle(files);
+    OfflineIndex before = index_;
+    change(job,
            {.state = OfflineJob::State::complete,
             .completedAssets = static_cast<std::int64_t>(manifest.assets.size()),
             .completedBytes = manifest.totalBytes()},
            saved.savedAt);
-    return exchangeEntry(index_.resources, key, saved);
-  });
-  announce(requireJob(job.id));
+    const auto replaced = exchangeEntry(index_.resources, manifest.resource.storageKey(), saved);
+    saveOrRestore(std::move(before), {}, saved.directory);
+    if (replaced) replaced_.push_back(*replaced);
+  } catch (const ReplacedOnlyForNow&) {
+    // The index on disk may name either files; the next opening removes those that it does not.
+    throw;
+  } catch (...) {
+    folder_.removeUnused(files);
+    throw;
+  }
 }
 
 void OfflineVault::stopDownload(const std::string& jobId, OfflineJob::State state, const std::string& error,

@@ -85,6 +85,15 @@ void dropMissing(OfflineIndex& index, const fs::path& folder) {
   if (index.cachedAssets) std::erase_if(*index.cachedAssets, isMissing);
 }
 
+void dropQueries(OfflineIndex& index) {
+  const auto dropFrom = [](ContentAsset& asset) {
+    if (asset.url) asset.url->resize(std::min(asset.url->size(), asset.url->find('?')));
+  };
+  for (auto& [key, saved] : index.resources) std::ranges::for_each(saved.manifest.assets, dropFrom);
+  if (!index.cachedAssets) return;
+  for (auto& [id, cached] : *index.cachedAssets) dropFrom(cached.asset);
+}
+
 bool isOwnerFolder(const std::string& name) {
   return name.size() == 64 && name.find_first_not_of("0123456789abcdefABCDEF") == name.npos;
 }
@@ -163,7 +172,8 @@ void VaultFolder::removeOwner(const std::string& directoryName) {
   files_.remove(root_ / directoryName);
 }
 
-Bytes VaultFolder::sealIndex(const OfflineAccount& account, const OfflineIndex& index) const {
+Bytes VaultFolder::sealIndex(const OfflineAccount& account, OfflineIndex index) const {
+  dropQueries(index);
   try {
     return ChunkCipher::sealJSON(index, account.key, indexContext(account));
   } catch (const Json::exception&) {

@@ -38,9 +38,10 @@ class VaultFolder {
   /// or one that cannot be read, fails with `OfflineError::corrupted` or `std::system_error` and stays as it
   /// is.
   OfflineIndex loadIndex(const OfflineAccount& account);
-  static constexpr std::uint64_t kLargestIndex = 33'554'432;  // 32 MiB; a larger one cannot be read again
-  /// Throws `OfflineError::invalidManifest` for an index with text that is not UTF-8.
-  Bytes sealIndex(const OfflineAccount& account, const OfflineIndex& index) const;
+  static constexpr std::int64_t kLargestIndex = 33'554'432;  // 32 MiB; a larger one cannot be read again
+  /// Leaves out the queries of links: they are signatures, which expire, and would make up most of it. Throws
+  /// `OfflineError::invalidManifest` for an index with text that is not UTF-8.
+  Bytes sealIndex(const OfflineAccount& account, OfflineIndex index) const;
   /// The one before it stays beside it, until `removeEarlierIndex`.
   void storeIndex(const OfflineAccount& account, ByteView sealed);
   void removeEarlierIndex(const OfflineAccount& account) noexcept;

@@ -1,14 +1,19 @@
 #include "vault/vault_intake.h"
 
 #include <algorithm>
+#include <chrono>
 #include <ranges>
+#include <utility>
 
+#include "core/clock.h"
 #include "core/identifiers.h"
 #include "core/text.h"
 
 namespace velmor {
 namespace {
 
+/// The pages of a document arrive one after another. The index is written once for all that come meanwhile.
+constexpr std::chrono::milliseconds kTogether{500};
 constexpr auto kCaptureReference = "manual:scc";
 constexpr auto kCaptureFailed = "Local capture could not be saved.";
 
@@ -117,7 +122,14 @@ Task<OfflineReadableAsset> VaultIntake::storeCachedAsset(ContentManifest manifes
     return ChunkCipher::sealFile(source, caching.file, account.key, caching.entry.context,
                                  whileCurrent(account, stop), files_);
   }));
-  co_await vault_.run([&](OfflineVault& vault) { vault.finishCaching(caching, sealed); });
+  const bool isFirst =
+      co_await vault_.run([&](OfflineVault& vault) { return vault.finishCaching(caching, sealed); });
+  if (isFirst) {
+    saving_ = spawnLasting([this]() -> Task<> {
+      co_await Clock::system().sleep(kTogether);
+      co_await vault_.run([](OfflineVault& vault) { vault.saveCached(); });
+    });
+  }
   co_return OfflineReadableAsset{account, caching.file, caching.entry.asset, caching.entry.context};
 }
 
@@ -139,7 +151,7 @@ OfflineVault::Caching OfflineVault::beginCaching(const ContentManifest& manifest
   return {account, id, entry, file};
 }
 
-void OfflineVault::finishCaching(const Caching& caching, const Outcome<ChunkCipher::SealedFile>& sealed) {
+bool OfflineVault::finishCaching(const Caching& caching, const Outcome<ChunkCipher::SealedFile>& sealed) {
   const CachedContentAsset& entry = caching.entry;
   try {
     openFor(caching.account);
@@ -151,7 +163,14 @@ void OfflineVault::finishCaching(const Caching& caching, const Outcome<ChunkCiph
     throw;
   }
   if (!index_.cachedAssets) index_.cachedAssets.emplace();
-  bringIn(entry.file, [&] { return exchangeEntry(*index_.cachedAssets, caching.entryId, entry); });
+  const auto replaced = exchangeEntry(*index_.cachedAssets, caching.entryId, entry);
+  if (replaced) replaced_.push_back(*replaced);
+  return !std::exchange(hasUnsavedCache_, true);
+}
+
+void OfflineVault::saveCached() {
+  closeAccount();
+  if (hasUnsavedCache_) saveIndex();
 }
 
 }  // namespace velmor

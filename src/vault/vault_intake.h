@@ -4,6 +4,7 @@
 #include <map>
 #include <string>
 
+#include "core/spawn.h"
 #include "core/worker.h"
 #include "vault/offline_vault.h"
 
@@ -29,7 +30,8 @@ class VaultIntake {
                                        std::map<std::string, std::filesystem::path> files,
                                        OfflineAccount account);
 
-  /// Keeps one asset until its room is needed.
+  /// Keeps one asset until its room is needed. It can be read at once, but the index on disk names it only a
+  /// moment later, together with others, so a crash may lose it. This object must last that long.
   Task<OfflineReadableAsset> storeCachedAsset(ContentManifest manifest, ContentAsset asset,
                                               std::filesystem::path source, OfflineAccount account);
 
@@ -39,6 +41,7 @@ class VaultIntake {
   Isolated<OfflineVault>& vault_;
   const MobileAccountCoordinator& accounts_;
   Files& files_;
+  Held<> saving_;
 };
 
 }  // namespace velmor

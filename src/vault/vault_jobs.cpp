@@ -114,8 +114,16 @@ void OfflineVault::pruneFinishedJobs() {
     if (isFinished(job)) finished.push_back(&job);
   }
   std::ranges::sort(finished, std::greater(), &OfflineJob::updatedAt);
-  for (std::size_t i = kFinishedJobsKept; i < finished.size(); ++i) {
-    index_.jobs.erase(std::string(finished[i]->id));
+  std::set<std::pair<std::string, std::string>> known;  // Resources, and who asked for them.
+  for (std::size_t i = 0; i < finished.size(); ++i) {
+    const OfflineJob& job = *finished[i];
+    bool isLatest = false;
+    for (const auto& reference : referencesOf(job)) {
+      const bool isNew = known.emplace(job.resource.storageKey(), reference).second;
+      isLatest = isLatest || (isNew && !isSubscription(reference));
+    }
+    const bool isAwaited = isLatest && isOwed(job) && job.resource.kind != "automationCapture";
+    if (i >= kFinishedJobsKept && !isAwaited) index_.jobs.erase(std::string(job.id));
   }
 }
 
@@ -139,6 +147,13 @@ OfflineJob OfflineVault::updateJob(const std::string& id, const JobUpdate& updat
                                    const OfflineAccount& account) {
   updateJobs({id}, update, account);
   return requireJob(id);
+}
+
+OfflineJob OfflineVault::retryJob(const std::string& id, const OfflineAccount& account) {
+  openFor(account);
+  OfflineJob& job = requireJob(id);
+  if (!job.cached && referencesOf(job).empty()) job.references = {kByPerson};
+  return updateJob(id, JobUpdate::startOver(), account);
 }
 
 void OfflineVault::updateJobs(const std::vector<std::string>& ids, const JobUpdate& update,

@@ -41,6 +41,7 @@ TEST_F(KeptReplies, AreFoundUnderTheirExactAddress) {
 
 TEST_F(KeptReplies, BelongToOneAccount) {
   keep("e30=");
+  await(lastingWork());  // It reaches the vault's index a moment later.
   signIn("grace");
   EXPECT_EQ(find(), "none");
   signIn("ada");

@@ -28,3 +28,8 @@ TEST(ReplacingAFile, WorksWhereFoldersCannotBeFlushed) {
   EXPECT_NO_THROW(replaceFile(folder.path() / "file", viewOf("text"), without));
   EXPECT_THROW(replaceFile(folder.path() / "file", viewOf("text"), broken), ReplacedOnlyForNow);
 }
+
+TEST(FreeSpace, IsUnknownWhereTheFileSystemDoesNotTell) {
+  EXPECT_GT(Files::system().freeBytes("/").value(), 0U);
+  EXPECT_EQ(Files::system().freeBytes("/proc"), std::nullopt);
+}

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/http_failure.h"
+#include "research/capture_record.h"
 #include "runs/run_world.h"
 
 using namespace velmor;
@@ -231,4 +232,21 @@ TEST_F(SccRunExecutionTest, VisitsABrokenSiteLessAndLessAlthoughTheServiceAnswer
   proceed();
   clock.turn(std::chrono::seconds(240));
   awaitStatus(id, "completed");
+}
+
+TEST_F(SccRunExecutionTest, ForgetsWhatSearchesFoundOnceTheFindingsAreSaved) {
+  const auto id = ask();
+  awaitStatus(id, "completed");
+  const auto checkpoint = SCCRunStore::checkpointOf(id);
+  const auto saved = [&] { return await(captures.readCapture(checkpoint, account())); };
+  Json earlier = saved();
+  EXPECT_EQ(earlier.at("runs").at(0).at("matches"), Json::array());
+
+  // As an earlier version left it.
+  earlier["runs"][0]["matches"] = {{{"citation", "A"}}};
+  await(captures.saveAutomationCapture({earlier, "title"}, checkpoint.id, captures::kRunSurface, account()));
+  store.reset();
+  await(store.ensureLoaded(account()));
+  EXPECT_EQ(store.require(id).results().at(0)->at("matches"), Json::array());
+  EXPECT_EQ(saved().at("runs").at(0).at("matches"), Json::array());
 }

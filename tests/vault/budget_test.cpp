@@ -80,6 +80,33 @@ TEST_F(VaultBudget, EvictsTheLeastRecentlyUsedFirstAndNeverWhatIsKept) {
   EXPECT_EQ(left(), "def") << "nothing is given up for what would not fit all the same";
 }
 
+TEST_F(VaultBudget, WhatWasOnlyReadAlsoGivesWayToTheGrowthOfTheIndex) {
+  const std::string text(1000, 'x');
+  // Beyond the document itself, from less than the index grows by to more.
+  for (std::int64_t spare = 0; spare <= 3000; spare += 500) {
+    for (const bool isOnlyRead : {true, false}) {
+      SCOPED_TRACE(spare);
+      index = {};
+      addCached("a", 0, 1);
+      addSaved("b", 0, 1, {"manual:1"});
+      startWith(index);
+      restart();
+      auto& filling = isOnlyRead ? index.cachedAssets->at("a").encryptedBytes
+                                 : index.resources.at(judgment("b").storageKey()).encryptedBytes;
+      filling = index.budget - vault->status().usedBytes - ChunkCipher::sealedSize(1000) - spare;
+      startWith(index);
+      restart();
+      const auto end = codeOf([&] { save(judgment("c"), text, "", true); });
+      if (isOnlyRead) {
+        EXPECT_EQ(end, "success");
+        EXPECT_EQ(read(judgment("c")), text) << "it never gives way to itself";
+      } else if (end != "success") {
+        EXPECT_EQ(left(), "ab") << "nothing is given up for what would not fit all the same";
+      }
+    }
+  }
+}
+
 TEST_F(VaultBudget, CountsWhatOtherOwnersKeep) {
   startWith(index);
   const auto other = root / std::string(64, 'a') / "resources" / "x" / "1";

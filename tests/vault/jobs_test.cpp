@@ -89,12 +89,33 @@ TEST_F(VaultJobs, KeepsTheHundredLastFinishedJobs) {
     index.jobs[id] = {.id = id, .state = State::failed, .updatedAt = clock.date() + std::chrono::hours(i)};
   }
   index.jobs["paused"] = {.id = "paused", .state = State::paused};
+  const auto addOld = [&](const std::string& id, const std::string& reference, State state, int minute) {
+    index.jobs[id] = {.id = id,
+                      .resource = judgment("J" + reference),
+                      .reference = reference,
+                      .state = state,
+                      .updatedAt = clock.date() - std::chrono::minutes(minute)};
+  };
+  addOld("awaited", "manual", State::failed, 1);
+  addOld("earlier", "manual", State::failed, 2);
+  addOld("followed", "subscription:1", State::failed, 1);
+  addOld("done", "case:1", State::complete, 1);
+  addOld("failed before", "case:1", State::failed, 2);
   startWith(index);
   enqueue(judgment("J1"));
   const auto jobs = storedIndex().jobs;
-  EXPECT_EQ(jobs.size(), 102U);
+  EXPECT_EQ(jobs.size(), 103U);
   EXPECT_FALSE(jobs.contains("0"));
   EXPECT_TRUE(jobs.contains("paused"));
+  EXPECT_TRUE(jobs.contains("awaited")) << "somebody can still try again";
+}
+
+TEST_F(VaultJobs, WhoTriesAgainWhatNobodyWantsAnyMoreKeepsIt) {
+  const auto ofCase = enqueue(judgment("J1"), "g"), passing = enqueue(judgment("J2"), "", true);
+  for (const auto& job : {ofCase, passing}) update(job, {.state = State::failed});
+  vault->removeGroup("g", account());
+  EXPECT_EQ(vault->retryJob(ofCase.id, account()).references, std::set<std::string>{"manual"});
+  EXPECT_EQ(vault->retryJob(passing.id, account()).references, std::nullopt);
 }
 
 TEST_F(VaultJobs, ProgressIsAnnouncedAndWrittenWithTheNextChangeOfState) {

@@ -43,3 +43,26 @@ TEST_F(VaultPowerLoss, NeverCostsWhatWasReportedAsSaved) {
     }
   }
 }
+
+TEST_F(VaultPowerLoss, LeavesCachedAssetsWholeOrForgotten) {
+  const ContentResource reply{.kind = "caseIndex", .id = "url", .revision = "get.v1"};
+  VaultDriver driver(root, accounts, folder.path(), clock, disk);
+  for (const char* text : {"first", "second"}) {
+    auto manifest = manifestOf(reply, text, "get.v1");
+    manifest.assets[0].id = "response";
+    await(driver.cache(manifest, text));
+  }
+  for (const Crash crash : {Crash::keepsAll, Crash::losesContents, Crash::losesNames}) {
+    for (std::size_t step = 0; step <= disk.steps(); ++step) {
+      SCOPED_TRACE("crash " + std::to_string(static_cast<int>(crash)) + " after step " +
+                   std::to_string(step));
+      std::filesystem::remove_all(root);
+      disk.after(step).restore(folder.path(), crash);
+      vault = std::make_unique<OfflineVault>(root, accounts, clock);
+      const auto found = vault->cachedResponse(reply);
+      const std::string text = found ? read(*found) : "none";
+      EXPECT_TRUE(text == "none" || text == "first" || text == "second") << text;
+      EXPECT_EQ(orphans(), std::vector<std::string>());
+    }
+  }
+}

@@ -140,6 +140,19 @@ TEST_F(VaultReferences, SubscriptionsMarkWhatTheyKeep) {
   EXPECT_EQ(subscribed("J2"), std::nullopt);
 }
 
+TEST_F(VaultReferences, ASubscriptionThatIsOverKeepsNothingFromWhoeverLetsGo) {
+  for (const char* id : {"J1", "J2", "J3", "J4"}) {
+    save(judgment(id), "text", id == std::string("J4") ? "g" : "manual");
+    vault->addReference("subscription:1", judgment(id), account());
+  }
+  vault->addReference("conversation:C", judgment("J3"), account());
+  vault->updateSubscriptions({judgment("J2")}, account());
+  for (const char* id : {"J1", "J2", "J3"}) remove("manual", judgment(id));
+  vault->removeGroup("g", account());
+  EXPECT_EQ(saved(), "J2 subscription:1; J3 conversation:C; ");
+  EXPECT_TRUE(vault->isAutomatic(judgment("J1")));
+}
+
 TEST_F(VaultReferences, AGroupLetsGoOfAllItsMembers) {
   vault->updateGroup({.id = "g", .resource = judgment("J1"), .discovering = true}, account());
   EXPECT_EQ(vault->status().groups.size(), 1U);

@@ -57,22 +57,14 @@ TEST_F(VaultSaving, RemovingWorksOnAFullDisk) {
   EXPECT_EQ(storedIndex().resources.size(), 0U);
 }
 
-TEST_F(VaultSaving, LinksLoseTheirQueryBeforeTheIndexIsFull) {
-  OfflineIndex index;
-  index.cachedAssets.emplace()["reply"] = {.file = "cache/reply"};
-  for (int i = 0; i < 33; ++i) {
-    auto manifest = manifestOf(judgment(std::to_string(i)), "");
-    manifest.assets[0].url = "https://assets.test/1?" + std::string(1'000'000, 'x');
-    index.resources[manifest.resource.storageKey()] = {.manifest = manifest};
-  }
-  startWith(index);
-  EXPECT_EQ(enqueue(judgment("J1")), "success");
-  EXPECT_GT(vault->manifest(judgment("0")).assets[0].url->size(), 1'000'000U);
-  ContentResource large = judgment("J2");
-  large.title = std::string(1'000'000, 'x');
-  EXPECT_EQ(enqueue(large), "success");
-  EXPECT_EQ(vault->manifest(judgment("0")).assets[0].url, "https://assets.test/1");
-  EXPECT_EQ(storedIndex().cachedAssets->size(), 1U);
+TEST_F(VaultSaving, QueriesOfLinksStayInMemory) {
+  auto manifest = manifestOf(judgment("J1"), "text");
+  manifest.assets[0].url = "https://assets.test/1?signature";
+  const auto [staging, bytes] = download(manifest, "text");
+  vault->finishDownload(staging, bytes);
+  EXPECT_EQ(vault->manifest(judgment("J1")).assets[0].url, "https://assets.test/1?signature");
+  restart();
+  EXPECT_EQ(vault->manifest(judgment("J1")).assets[0].url, "https://assets.test/1");
 }
 
 TEST_F(VaultSaving, RepliesGiveWayWhenTheIndexIsFull) {

@@ -61,6 +61,7 @@ class VaultDriver {
   Task<> cache(ContentManifest manifest, std::string text) {
     const auto file = write(text);
     co_await intake.storeCachedAsset(manifest, manifest.assets.front(), file, accounts_.requireAccount());
+    co_await vault.run([](OfflineVault& v) { v.saveCached(); });
   }
 
   /// A plaintext file as a download or capture leaves it.

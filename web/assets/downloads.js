@@ -79,7 +79,10 @@ function reader(resource) {
 function documentLine(saved, resource, ofCase = false) {
   const { choices, read } = reader(resource);
   const alone = {
-    Save: () => offline("save", { resource, reference: byItself }),
+    Save: async () => {
+      await offline("save", { resource, reference: byItself });
+      saved.look();  // No event tells of a download that waits.
+    },
     Remove: async () => {
       await offline("removeReference", { resource, reference: byItself });
       saved.look();
