@@ -91,9 +91,9 @@ class OfflineVault {
       return {.state = OfflineJob::State::queued, .completedAssets = 0, .completedBytes = 0};
     }
   };
-  /// Announces the job as `OfflineJobChanged`. What happens between queueing and the end reaches the disk
-  /// with the next other change, because a restart interrupts the job anyway. An end that cannot be saved has
-  /// come all the same, and stays in memory until then too.
+  /// Announces the job as `OfflineJobChanged`. What happens between queueing and the end, interruptions too,
+  /// reaches the disk with the next other change, because a restart interrupts the job anyway. An end that
+  /// cannot be saved has come all the same, and stays in memory until then too.
   OfflineJob updateJob(const std::string& id, const JobUpdate& update, const OfflineAccount& account);
   /// The same for many, in this order, with one save of the index.
   void updateJobs(const std::vector<std::string>& ids, const JobUpdate& update,
