@@ -148,8 +148,7 @@ void SCCBrowser::arrived(const SCCTabs::Tab& tab) {
         texts.status == "Loading SCC…" || texts.status == kUnreached || texts.status.empty();
     if (isReady && hasWaited) texts.status = "SCC is ready.";
   });
-  const bool isSeen = stage_.window() && stage_.window()->isActive();
-  if (tab != state_.tabs.active() || state_.isHeld() || !isSeen) return;
+  if (tab != state_.tabs.active() || state_.isHeld()) return;
   spawn([this, account = *stage_.account()]() -> Task<> { co_await resumeRuns(account); });
 }
 
@@ -158,11 +157,12 @@ void SCCBrowser::missed(const SCCTabs::Tab& tab) {
   if (tab == state_.tabs.active() && !state_.isBusy()) stage_.say(kUnreached);
 }
 
-/// The person may just have signed in on the site, for which runs wait.
+/// The person may just have signed in on the site, for which runs wait. By now they may have turned away, and
+/// the browser must not follow them.
 Task<> SCCBrowser::resumeRuns(OfflineAccount account) {
   const auto reply = co_await pages_.send("SCC_GET_AUTH_STATE", Json::object(), {account, std::nullopt});
   if (optionalText(reply, "state") != "authenticated") co_return;
-  personAsks();
+  if (stage_.window() && stage_.window()->isActive()) personAsks();
   co_await with_.runs.resumeWaitingRuns(account);
 }
 

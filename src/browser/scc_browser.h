@@ -59,7 +59,10 @@ class SCCBrowser final : public SCCRunBrowser {
   void connectionSettingsChanged() override;
 
   /// To be called when the person asks for research, or for the window itself.
-  void personAsks() { stage_.personAsks(); }
+  void personAsks() {
+    stage_.personAsks();
+    site_.signIn.personAsks();
+  }
 
   /// Opens an address of the research site in front of the person. Throws as `show`, and `DesktopFailure`:
   /// `invalidInput` for any other address, `manual` while a run has the browser.

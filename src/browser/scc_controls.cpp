@@ -55,6 +55,7 @@ SCCToolbarActions SCCControls::actions() {
 void SCCControls::start(AsyncFunction<void(OfflineAccount account)> work) {
   if (!with_.stage.account()) return;
   with_.stage.personAsks();
+  with_.site.signIn.personAsks();
   with_.operations.start(
       [work = std::move(work), account = *with_.stage.account()]() -> Task<> { co_await work(account); });
 }

@@ -17,11 +17,23 @@ constexpr std::chrono::seconds kLongestSignIn{90};
 /// For a start page that doesn't say at once whether somebody is signed in.
 constexpr std::chrono::seconds kLongestPuzzle{5};
 constexpr std::chrono::milliseconds kBetweenLooks{500};
+constexpr int kMostUnanswered = 2;
 
 /// Only the person can go on from here, so that a login would be in the way.
 bool needsPerson(SCCSessionState state) {
   return state == SCCSessionState::needsOTP || state == SCCSessionState::needsTwoFactor ||
          state == SCCSessionState::sessionConflict;
+}
+
+/// A page that failed to come leaves a new tab without an address, and in any other the page before it.
+bool hasPage(const SCCTab& tab) {
+  return DesktopPolicy::isResearchSiteURL(tab.address()) && !tab.hasFailed();
+}
+
+/// What the site says of a login, in one way or another.
+bool isAnswer(SCCSessionState state) {
+  return state == SCCSessionState::authenticated || state == SCCSessionState::invalidLogin ||
+         needsPerson(state);
 }
 
 }  // namespace
@@ -44,26 +56,30 @@ Task<> SCCSignIn::ensureSignedIn(SCCHolder holder) {
   if (state == SCCSessionState::authenticated) co_return;
 
   const auto login = co_await savedLogin(holder);
-  if (!needsPerson(state)) {
-    with_.window.say("Signing in to SCC…");
-    const Json credentials{{"username", login.username}, {"password", login.password}};
-    co_await with_.pages.send("SCC_LOGIN", {{"credentials", credentials}}, holder);
-  }
+  if (!needsPerson(state)) co_await logIn(login, holder);
   try {
     co_await within(with_.clock, kLongestSignIn, settle(holder, login.closePreviousSession));
   } catch (const TimedOut&) {
+    const auto tab = with_.state.tabs.active();
+    if (tab && tab->isLoading()) giveUpPage();
     ensureNoErrorPage();
     throw DesktopFailure::timeout();
   }
 }
 
+Task<> SCCSignIn::logIn(SCCCredentials login, SCCHolder holder) {
+  if (unanswered_ == kMostUnanswered) throw SCCLoginNeeded();
+  ++unanswered_;
+  with_.window.say("Signing in to SCC…");
+  const Json credentials{{"username", login.username}, {"password", login.password}};
+  co_await with_.pages.send("SCC_LOGIN", {{"credentials", credentials}}, holder);
+}
+
 /// The first page may have failed to come, and an error page says nothing of the session: both would stay,
 /// because nobody else loads another one.
 Task<SCCSessionState> SCCSignIn::stateOfSite(SCCHolder holder) {
-  const auto blank = with_.state.tabs.active();
-  if (blank && !blank->isLoading() && !DesktopPolicy::isResearchSiteURL(blank->address())) {
-    blank->load(scc_pages::addressOf("/"));
-  }
+  const auto tab = with_.state.tabs.active();
+  if (tab && !tab->isLoading() && !hasPage(*tab)) tab->load(scc_pages::addressOf("/"));
   co_await awaitPage(holder);
   auto state = co_await stateOfPage(holder);
   if (state != SCCSessionState::unknown) co_return state;
@@ -88,14 +104,15 @@ Task<> SCCSignIn::awaitPage(SCCHolder holder) {
     co_await with_.pages.until(cameToRest, holder);
   } catch (const DesktopFailure& failure) {
     if (failure.kind() != DesktopFailure::Kind::timeout) throw;
-    // A page that keeps silent would hold up the next attempt as well.
-    if (const auto tab = with_.state.tabs.active()) tab->stop();
-    throw HttpFailure(HttpFailure::Kind::timedOut);
+    giveUpPage();
   }
-  // A page that failed to come leaves a new tab without an address.
-  if (!DesktopPolicy::isResearchSiteURL(with_.state.tabs.active()->address())) {
-    throw HttpFailure(HttpFailure::Kind::connection);
-  }
+  if (!hasPage(*with_.state.tabs.active())) throw HttpFailure(HttpFailure::Kind::connection);
+}
+
+/// One that keeps silent would hold up the next attempt as well.
+void SCCSignIn::giveUpPage() const {
+  if (const auto tab = with_.state.tabs.active()) tab->stop();
+  throw HttpFailure(HttpFailure::Kind::timedOut);
 }
 
 void SCCSignIn::ensureNoErrorPage() const {
@@ -109,7 +126,9 @@ Task<SCCSessionState> SCCSignIn::stateOfPage(SCCHolder holder) {
   const auto reply = co_await outcome(with_.pages.send("SCC_GET_AUTH_STATE", Json::object(), holder));
   co_await stopIfCancelled();
   with_.pages.ensureCurrent(holder);
-  co_return reply.succeeded() ? sessionState(reply.value()) : SCCSessionState::unknown;
+  const auto state = reply.succeeded() ? sessionState(reply.value()) : SCCSessionState::unknown;
+  if (isAnswer(state)) unanswered_ = 0;
+  co_return state;
 }
 
 Task<bool> SCCSignIn::hasLostSession(SCCHolder holder) {
@@ -129,6 +148,11 @@ Task<SCCCredentials> SCCSignIn::savedLogin(SCCHolder holder) {
   co_return *std::move(login).value();
 }
 
+bool SCCSignIn::hasLostAnswer() const {
+  const auto tab = with_.state.tabs.active();
+  return tab && !tab->isLoading() && tab->hasFailed();
+}
+
 /// Each look reads the page anew: what it showed before the latest step says nothing about that step.
 Task<> SCCSignIn::settle(SCCHolder holder, bool mayClosePreviousSession) {
   while (true) {
@@ -141,6 +165,8 @@ Task<> SCCSignIn::settle(SCCHolder holder, bool mayClosePreviousSession) {
     } else if (needsPerson(state)) {
       throw DesktopFailure::manual(
           "Complete SCC verification or resolve the active session in this browser, then retry.");
+    } else if (hasLostAnswer()) {
+      throw HttpFailure(HttpFailure::Kind::connection);
     }
     co_await with_.clock.sleep(kBetweenLooks);
   }

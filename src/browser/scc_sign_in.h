@@ -20,8 +20,11 @@ class SCCSignIn {
 
   /// For whoever holds the browser already. Uses the saved login unless somebody is signed in. Throws
   /// `DesktopFailure`: `manual` when the site wants the person, `timeout` when it doesn't settle; and
-  /// `HttpFailure` while the site has only error pages.
+  /// `HttpFailure` while the site doesn't answer, or only with error pages.
   Task<> ensureSignedIn(SCCHolder holder);
+
+  /// The saved login may be used again, although the site hasn't answered it.
+  void personAsks() { unanswered_ = 0; }
 
   /// Does work that needs the sign-in. The site ends sessions without a word to the pages that are open: when
   /// the work fails for that reason, it is done once more after a new sign-in.
@@ -37,6 +40,9 @@ class SCCSignIn {
   Task<SCCSessionState> stateOfSite(SCCHolder holder);
   Task<> awaitPage(SCCHolder holder);
   void ensureNoErrorPage() const;
+  bool hasLostAnswer() const;
+  [[noreturn]] void giveUpPage() const;
+  Task<> logIn(SCCCredentials login, SCCHolder holder);
   Task<SCCSessionState> stateOfPage(SCCHolder holder);
   Task<bool> hasLostSession(SCCHolder holder);
   Task<SCCCredentials> savedLogin(SCCHolder holder);
@@ -44,6 +50,9 @@ class SCCSignIn {
 
   SCCWorkflow with_;
   SCCCredentialStore& logins_;
+  /// Logins in a row of which the site has said nothing. It may count them all the same, and lock the
+  /// account.
+  int unanswered_ = 0;
 };
 
 }  // namespace velmor

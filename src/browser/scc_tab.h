@@ -22,6 +22,9 @@ class SCCTab {
   virtual bool isLoading() const = 0;
   /// Whether the site sent the page in place of one that it could not give.
   virtual bool isErrorPage() const = 0;
+  /// Whether the latest load brought nothing, or only that the site can't answer now. What the tab shows may
+  /// be an older page.
+  virtual bool hasFailed() const = 0;
   /// What the page calls itself; empty when it has no name.
   virtual std::string title() const = 0;
   /// Takes the place of whatever the tab shows or loads.

@@ -118,12 +118,14 @@ std::optional<Url> SCCWebTab::address() const {
 
 bool SCCWebTab::isLoading() const { return !closed_ && !givenUp_ && webkit_web_view_is_loading(view_.get()); }
 
-bool SCCWebTab::isErrorPage() const {
-  constexpr guint kFirstError = 400;
+guint SCCWebTab::status() const {
   auto* page = closed_ ? nullptr : webkit_web_view_get_main_resource(view_.get());
   auto* response = page ? webkit_web_resource_get_response(page) : nullptr;
-  return response && webkit_uri_response_get_status_code(response) >= kFirstError;
+  return response ? webkit_uri_response_get_status_code(response) : 0;
 }
+
+bool SCCWebTab::isErrorPage() const { return status() >= 400; }
+bool SCCWebTab::hasFailed() const { return failed_ || status() >= 500; }
 
 std::string SCCWebTab::title() const { return closed_ ? "" : textOf(webkit_web_view_get_title(view_.get())); }
 

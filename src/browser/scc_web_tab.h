@@ -62,6 +62,7 @@ class SCCWebTab final : public SCCTab, public std::enable_shared_from_this<SCCWe
   std::optional<Url> address() const override;
   bool isLoading() const override;
   bool isErrorPage() const override;
+  bool hasFailed() const override;
   std::string title() const override;
   void load(const std::string& url) override;
   Task<Json> call(Json message) override;
@@ -76,6 +77,8 @@ class SCCWebTab final : public SCCTab, public std::enable_shared_from_this<SCCWe
   SCCWebTab(Configuration configuration, Clock& clock, Ref<WebKitWebView> view);
   static Ref<WebKitWebView> newView(const SCCTabConfiguration& configuration);
 
+  /// Of the page that is there; 0 for none.
+  guint status() const;
   void connectSignals();
   void connectLoading();
   template <class Signature>

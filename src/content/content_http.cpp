@@ -19,9 +19,12 @@ namespace {
 
 constexpr std::size_t kLongestInlineText = 6'291'456;
 constexpr std::size_t kLargestInlineAsset = 4'194'304;
+/// What a storage host says of its refusal can be longer than the file.
+constexpr std::uint64_t kLongestRefusal = 65'536;
 
-constexpr std::array kPassing = {401, 502, 503, 504};
+constexpr std::array kAway = {502, 503, 504};
 
+bool isAway(int status) { return std::ranges::find(kAway, status) != kAway.end(); }
 bool refusesAccount(int status) { return status == 401 || status == 403; }
 
 void requireAnswer(int status, const std::string& source) {
@@ -29,7 +32,8 @@ void requireAnswer(int status, const std::string& source) {
   const auto refusal = refusesAccount(status)
                            ? OfflineError::unauthorized()
                            : OfflineError::invalidManifest(source + " returned " + std::to_string(status));
-  if (std::ranges::find(kPassing, status) != kPassing.end()) throw PassingRefusal(refusal);
+  if (isAway(status)) throw ServerAway(refusal);
+  if (status == 401) throw PassingRefusal(refusal);
   throw refusal;
 }
 
@@ -132,11 +136,16 @@ Task<TransitFile> ContentHTTP::fetchAsset(ContentAsset asset, OfflineAccount acc
   const auto request = assetRequest(asset);
   with_.accounts.ensureCurrent(account);
   const auto size = static_cast<std::uint64_t>(asset.sizeBytes);
-  const auto answer = co_await with_.transport.download(request, size, std::move(progress));
-  if (refusesAccount(answer.response.status)) {
+  const auto answer =
+      co_await with_.transport.download(request, std::max(size, kLongestRefusal), std::move(progress));
+  const int status = answer.response.status;
+  if (refusesAccount(status)) {
     throw PassingRefusal(OfflineError::invalidAsset("Download link expired. Retry to renew it."));
   }
-  if (answer.response.status != 200 || std::filesystem::file_size(answer.file.path()) != size) {
+  if (isAway(status)) {
+    throw ServerAway(OfflineError::invalidAsset("storage returned " + std::to_string(status)));
+  }
+  if (status != 200 || std::filesystem::file_size(answer.file.path()) != size) {
     throw OfflineError::invalidAsset(asset.id);
   }
   co_return answer.file;

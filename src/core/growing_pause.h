@@ -14,11 +14,13 @@ class GrowingPause {
 
   /// How long to wait now. The next one is longer.
   Clock::Duration next() {
-    const auto now = next_.count() == 0 ? first_ : next_;
-    next_ = std::min(2 * now, last_);
+    const auto now = std::clamp(next_, first_, last_);
+    next_ = 2 * now;
     return now;
   }
 
+  /// Another longest pause from now on, for a failure of another kind.
+  void limit(Clock::Duration last) { last_ = last; }
   /// After a success.
   void reset() { next_ = {}; }
 

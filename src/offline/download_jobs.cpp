@@ -18,6 +18,9 @@ using State = OfflineJob::State;
 
 constexpr std::size_t kAtOnce = 2;
 constexpr auto kBetweenLooks = 100ms;
+/// Short, because nothing tells when a public network lets somebody through.
+constexpr auto kLongestUnanswered = 30s;
+constexpr auto kLongestAway = 10min;
 
 /// Only running the capture again brings its content back.
 bool isCapture(const OfflineJob& job) { return job.resource.kind == "automationCapture"; }
@@ -60,6 +63,8 @@ Task<std::vector<OfflineJob>> DownloadJobs::save(std::vector<OfflineVault::Downl
                                                  OfflineAccount account) {
   const auto jobs =
       co_await with_.vault.run([&](OfflineVault& vault) { return vault.enqueueJobs(requests, account); });
+  // Somebody has just asked, and hears at once how it stands.
+  pausedUntil_ = {};
   co_await schedule();
   with_.accounts.ensureCurrent(account);
   co_return jobs;
@@ -67,7 +72,7 @@ Task<std::vector<OfflineJob>> DownloadJobs::save(std::vector<OfflineVault::Downl
 
 Task<> DownloadJobs::schedule() {
   // Without a network all would only fail; a waiting job resumes just as well as an interrupted one.
-  if (running_.size() >= kAtOnce || !with_.network.connected()) co_return;
+  if (isPaused() || running_.size() >= kAtOnce || !with_.network.connected()) co_return;
   const auto account = with_.accounts.requireAccount();
   std::set<std::string> taken;
   for (const auto& [id, download] : running_) taken.insert(download.resource);
@@ -87,12 +92,30 @@ bool DownloadJobs::hasRoomFor(const OfflineJob& job) const {
 void DownloadJobs::start(const OfflineJob& job, const OfflineAccount& account) {
   if (running_.contains(job.id)) return;
   const auto task = spawn([this, job, account]() -> Task<> {
-    co_await outcome(run_.run(job, account));
+    const auto end = co_await outcome(run_.run(job, account));
     running_.erase(job.id);
     co_await stopIfCancelled();
+    if (end.succeeded()) learnFrom(end.value());
     co_await schedule();
   });
   running_.emplace(job.id, Download{account, job.resource.storageKey(), task});
+}
+
+void DownloadJobs::learnFrom(DownloadEnd end) {
+  if (end == DownloadEnd::complete) {
+    pause_.reset();
+    if (isPaused()) resuming_ = spawn([this]() -> Task<> { co_await resumeAfter(0s); });
+  } else if (end != DownloadEnd::other && !isPaused()) {
+    pause_.limit(end == DownloadEnd::serverAway ? kLongestAway : kLongestUnanswered);
+    const auto pause = pause_.next();
+    pausedUntil_ = with_.clock.now() + pause;
+    resuming_ = spawn([this, pause]() -> Task<> { co_await resumeAfter(pause); });
+  }
+}
+
+Task<> DownloadJobs::resumeAfter(Clock::Duration pause) {
+  co_await with_.clock.sleep(pause);
+  co_await resume(with_.accounts.requireAccount());
 }
 
 Task<OfflineJob> DownloadJobs::retry(std::string jobId, OfflineAccount account) {
@@ -143,6 +166,7 @@ void DownloadJobs::stop(const std::vector<std::string>& jobIds) {
 }
 
 Task<> DownloadJobs::resume(OfflineAccount account) {
+  pausedUntil_ = {};
   co_await with_.vault.run([&](OfflineVault& vault) {
     const auto& jobs = vault.jobs(account);
     const auto captures = oldest(jobs, [](const OfflineJob& job) {

@@ -5,14 +5,15 @@
 #include <vector>
 
 #include "core/clock.h"
+#include "core/growing_pause.h"
 #include "core/spawn.h"
 #include "offline/download_run.h"
 #include "platform/network_state.h"
 
 namespace velmor {
 
-/// Runs the download jobs of the current account, two at a time. For what each operation does, see
-/// `OfflineRuntime`.
+/// Runs the download jobs of the current account, two at a time, and after an interruption none until a pause
+/// has passed. For what each operation does, see `OfflineRuntime`.
 class DownloadJobs {
  public:
   struct Collaborators {
@@ -34,7 +35,7 @@ class DownloadJobs {
   /// Ends the downloads of jobs that are over for the vault.
   void stop(const std::vector<std::string>& jobIds);
 
-  /// Queues again what was interrupted.
+  /// Queues again what was interrupted, and ends the pause.
   Task<> resume(OfflineAccount account);
   /// Ends when no download works any more for an account that has ended.
   Task<> othersEnded();
@@ -51,10 +52,18 @@ class DownloadJobs {
   /// Does nothing for a job whose download runs.
   void start(const OfflineJob& job, const OfflineAccount& account);
   bool hasRoomFor(const OfflineJob& job) const;
+  bool isPaused() const { return with_.clock.now() < pausedUntil_; }
+  void learnFrom(DownloadEnd end);
+  Task<> resumeAfter(Clock::Duration pause);
 
   Collaborators with_;
   DownloadRun run_;
   std::map<std::string, Download> running_;  // by job id, until they have ended
+
+  /// Whatever waits would fail as well, one after the other.
+  Clock::Instant pausedUntil_;
+  GrowingPause pause_{std::chrono::seconds(2), std::chrono::seconds(30)};
+  Held<> resuming_;
 };
 
 }  // namespace velmor

@@ -29,6 +29,7 @@ State stateAfter(const OfflineError& failure) {
 struct Reason {
   State state;
   std::string text;
+  DownloadEnd end = state == State::interrupted ? DownloadEnd::unanswered : DownloadEnd::other;
 };
 
 /// None when the task was cancelled: whoever did that knows what becomes of the job.
@@ -37,6 +38,8 @@ std::optional<Reason> reasonFor(const std::exception_ptr& failure) {
     std::rethrow_exception(failure);
   } catch (const Cancelled&) {
     return std::nullopt;
+  } catch (const ServerAway& error) {
+    return Reason{State::interrupted, error.text(), DownloadEnd::serverAway};
   } catch (const PassingRefusal& error) {
     return Reason{State::interrupted, error.text()};
   } catch (const OfflineError& error) {
@@ -54,19 +57,22 @@ std::optional<Reason> reasonFor(const std::exception_ptr& failure) {
 
 }  // namespace
 
-Task<> DownloadRun::run(OfflineJob job, OfflineAccount account) {
-  const int network = networkChanges_;
+Task<DownloadEnd> DownloadRun::run(OfflineJob job, OfflineAccount account) {
+  const int breaks = breaks_;
   const auto end = co_await outcome(whileCurrent(accounts_, account, withinCapacity(download(job, account))));
-  if (end.succeeded()) co_return;
+  if (end.succeeded()) co_return DownloadEnd::complete;
   auto reason = reasonFor(end.failure());
-  // A connection can fall silent with the network and be given up only after it is back.
-  const bool outlivedNetwork = network != networkChanges_ && network_.connected();
-  if (reason && reason->state == State::interrupted && outlivedNetwork) reason->state = State::queued;
+  // A connection can fall silent with the network, or in a sleep, and be given up only after it is back.
+  const bool outlivedBreak = breaks != breaks_ && network_.connected();
+  if (reason && reason->state == State::interrupted && outlivedBreak) {
+    *reason = {State::queued, reason->text};
+  }
   co_await vault_.run([&](OfflineVault& vault) {
     if (!reason) return vault.discardStaging(job.id, account);
     // Refused when the account has ended, but only after it discarded what was staged.
     attempt([&] { vault.stopDownload(job.id, reason->state, reason->text, account); });
   });
+  co_return reason ? reason->end : DownloadEnd::other;
 }
 
 Task<> DownloadRun::download(OfflineJob job, OfflineAccount account) {

@@ -4,9 +4,18 @@
 #include "core/notifications.h"
 #include "core/task.h"
 #include "platform/network_state.h"
+#include "platform/sleep.h"
 #include "vault/vault_intake.h"
 
 namespace velmor {
+
+/// What the end of one download says of the next.
+enum class DownloadEnd {
+  complete,
+  unanswered,  // interrupted by the network, or by a session or link that has expired
+  serverAway,  // interrupted by a server that said so
+  other,
+};
 
 /// Brings the content of one job from the service into the vault.
 class DownloadRun {
@@ -17,7 +26,7 @@ class DownloadRun {
 
   /// Ends when nothing of the download works any more. What went wrong is told by the job; one whose task was
   /// cancelled or whose account has ended stays as it stands.
-  Task<> run(OfflineJob job, OfflineAccount account);
+  Task<DownloadEnd> run(OfflineJob job, OfflineAccount account);
 
  private:
   Task<> download(OfflineJob job, OfflineAccount account);
@@ -29,8 +38,10 @@ class DownloadRun {
   ContentHTTP& http_;
   const NetworkState& network_;
   VaultIntake intake_;
-  int networkChanges_ = 0;
-  Observer networkChange_ = observe<NetworkStateChanged>([this](const auto&) { ++networkChanges_; });
+  /// After each, connections from before it may be dead.
+  int breaks_ = 0;
+  Observer networkChange_ = observe<NetworkStateChanged>([this](const auto&) { ++breaks_; });
+  Observer waking_ = observe<SystemDidWake>([this](const auto&) { ++breaks_; });
 };
 
 }  // namespace velmor

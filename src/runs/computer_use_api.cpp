@@ -1,5 +1,7 @@
 #include "runs/computer_use_api.h"
 
+#include <algorithm>
+#include <array>
 #include <chrono>
 #include <utility>
 
@@ -35,12 +37,17 @@ std::string codeOf(const ComputerUseAPI::Reply& reply) {
   return reply.status == 504 ? "planning_timeout" : "planning_failed";
 }
 
-/// A gateway in front of the service fails in its own words, which give neither a reason nor a run.
-bool isOfGateway(const ComputerUseAPI::Reply& reply) {
+bool saysAway(const ComputerUseAPI::Reply& reply) {
   constexpr int kTooManyRequests = 429;
-  return (reply.status / 100 == 5 || reply.status == kTooManyRequests) &&
-         !reply.object.contains("error_code") && !reply.object.contains("code") &&
-         !reply.object.contains("run_id");
+  return reply.status / 100 == 5 || reply.status == kTooManyRequests;
+}
+
+/// A gateway in front of the service fails in its own words, which give neither a reason nor a run.
+bool isOfService(const ComputerUseAPI::Reply& reply) {
+  constexpr std::array kItsWords = {"error_code", "code", "run_id", "billing"};
+  return !reply.object.is_null() && (!saysAway(reply) || std::ranges::any_of(kItsWords, [&](const char* key) {
+    return reply.object.contains(key);
+  }));
 }
 
 }  // namespace
@@ -67,12 +74,14 @@ Task<ComputerUseAPI::Reply> ComputerUseAPI::send(Request request, OfflineAccount
 
 Task<Json> ComputerUseAPI::controlRequest(std::string method, std::string path, Json body,
                                           OfflineAccount account) {
+  // What the service knows of a run says nothing of what it can do for it.
+  const bool isLookup = method == "GET";
   auto reply = co_await request({std::move(method), "scc/" + path, std::move(body)}, std::move(account));
-  const bool isUnreadable = reply.object.is_null();
+  const bool isItsOwn = isOfService(reply);
+  if (isItsOwn || saysAway(reply)) notify(SCCServiceAnswered{.hasServed = isItsOwn && !isLookup});
   // The plan may exist, and be paid for: whoever answered was not the service.
-  if (path == "runs" && (isUnreadable || isOfGateway(reply))) throw SCCControlFailure("planning_pending");
-  if (isUnreadable) throw SCCControlFailure("planning_failed");
-  notify(SCCServiceAnswered{});
+  if (path == "runs" && !isItsOwn) throw SCCControlFailure("planning_pending");
+  if (reply.object.is_null()) throw SCCControlFailure("planning_failed");
   if (reply.status / 100 != 2) throw SCCControlFailure(codeOf(reply), std::move(reply.object));
   co_return std::move(reply.object);
 }

@@ -12,9 +12,9 @@ RunServices::RunServices(const Collaborators& with, SCCRunClient& client)
       ending({store, skips, findings, messages, with.browser, with.accounts, with.network, with.clock}),
       searches({store, activity, skips, messages, with.browser, with.accounts, with.clock}),
       executions({store, activity, client, skips, searches, findings, messages, ending, with.browser,
-                  with.accounts}),
+                  with.accounts, with.clock}),
       worker({store, activity, skips, messages, executions, with.accounts, with.network}),
-      suspension({store, activity, worker, with.browser, with.accounts, with.network, with.clock}),
+      suspension({store, activity, worker, messages, with.browser, with.accounts, with.network, with.clock}),
       display(store, activity, with.browser),
       pruning(store, with.vault),
       commands(

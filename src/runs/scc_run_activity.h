@@ -1,9 +1,11 @@
 #pragma once
 
+#include <map>
 #include <optional>
 #include <set>
 #include <string>
 
+#include "core/clock.h"
 #include "core/spawn.h"
 
 namespace velmor {
@@ -27,6 +29,10 @@ struct SCCRunActivity {
 
   /// Runs that the page resumed while their execution was still ending. Who cancels a run takes it out.
   std::set<std::string> resuming;
+
+  /// Questions that the service has been asked to plan and knows nothing of, since they were first looked up
+  /// in vain. A sleep, or a lost network, begins that anew.
+  std::map<std::string, Clock::Instant> unknownSince;
 
   /// No run starts: the computer sleeps, the network is gone, or the program quits.
   bool suspended = false;

@@ -26,8 +26,11 @@ class SCCControlFailure : public std::exception {
   Json response_;
 };
 
-/// The client got an answer that it could read, also a refusal: the service is there.
-struct SCCServiceAnswered {};
+/// The service is there, or at least somebody who says that it is away.
+struct SCCServiceAnswered {
+  /// It has done something for a run, or refused to.
+  bool hasServed = true;
+};
 
 /// The service's side of research runs, so that a test can play it.
 class SCCRunClient {

@@ -6,9 +6,12 @@
 #include "core/end_of.h"
 #include "core/identifiers.h"
 #include "research/record_fields.h"
+#include "runs/scc_run_failure.h"
 
 namespace velmor {
 namespace {
+
+constexpr std::chrono::minutes kLongestUnknown{10};
 
 /// So fails a search on a page that asks for a login, but also on one that has changed, and on a site that
 /// can't be reached: signing in tells them apart.
@@ -63,6 +66,7 @@ Task<> SCCRunExecution::take(Work& work, void (SCCRunRecord::*step)()) {
 Task<> SCCRunExecution::plan(Work& work) {
   co_await take(work, &SCCRunRecord::beginPlanning);
   co_await prepareBrowser(work);
+  if (with_.store.require(work.id).wasPlanAsked()) co_await ensureMayBeKnown(work);
   co_await take(work, &SCCRunRecord::askForPlan);
 
   Json body = with_.store.require(work.id).planningBody();
@@ -79,6 +83,21 @@ Task<> SCCRunExecution::plan(Work& work) {
     throw SCCControlFailure("invalid_plan");
   }
   co_await with_.store.persist(work.id, work.holder.account);
+}
+
+/// A question that the service fails to take in, time and again, has no plan and has cost nothing.
+Task<> SCCRunExecution::ensureMayBeKnown(Work& work) {
+  const auto known = co_await outcome(with_.messages.lookUp(work.id, work.holder.account));
+  co_await stopIfCancelled();
+  if (SCCRunFailure::isLostNetwork(known.failure())) std::rethrow_exception(known.failure());
+  const bool isUnknown = known.succeeded() && known.value().is_null();
+  auto& unknown = with_.activity.unknownSince;
+  if (!isUnknown) {
+    unknown.erase(work.id);
+    co_return;
+  }
+  const auto since = unknown.try_emplace(work.id, with_.clock.now()).first->second;
+  if (with_.clock.now() - since >= kLongestUnknown) throw SCCControlFailure("planning_failed");
 }
 
 Task<> SCCRunExecution::prepareBrowser(Work& work) {

@@ -22,6 +22,7 @@ class SCCRunExecution {
     SCCRunEnding& ending;
     SCCRunBrowser& browser;
     const MobileAccountCoordinator& accounts;
+    Clock& clock;
   };
   explicit SCCRunExecution(const Collaborators& with) : with_(with) {}
 
@@ -38,6 +39,7 @@ class SCCRunExecution {
   };
   Task<> carryOut(Work& work);
   Task<> plan(Work& work);
+  Task<> ensureMayBeKnown(Work& work);
   Task<> prepareBrowser(Work& work);
   Task<> searchAll(Work& work);
   Task<> search(Work& work);

@@ -28,6 +28,8 @@ struct Row {
   bool endsPlanning = false;
 };
 
+constexpr auto kNoAnswer = "network_error";
+
 constexpr std::string_view kVerify = "Complete SCC verification to continue this search.";
 constexpr std::string_view kPaused = "SCC is paused. It will resume when the connection is available.";
 constexpr std::string_view kSkippable = "SCC could not complete this search. You can skip it and continue.";
@@ -36,7 +38,7 @@ constexpr std::string_view kNoPlan = "The SCC search plan could not be prepared.
 constexpr auto kRows = std::to_array<Row>({
     {"auth_required", needsConnection, kVerify, true},
     {"session_conflict", needsConnection, kVerify, true},
-    {"network_error", paused, kPaused},
+    {kNoAnswer, paused, kPaused},
     {"planning_pending", paused, kPaused},
     {"insufficient_credits", failed, "SCC could not start. Check your account balance and try again.", true},
     {"scc_price_changed", failed, "The SCC Online settings changed. Please retry the search.", true},
@@ -64,7 +66,7 @@ bool isStopped(const SCCRunFailure::Situation& situation) {
 
 /// Of a failure in the middle of a run that nobody has stopped.
 std::string codeOfStep(const std::exception_ptr& failure, bool signingIn) {
-  constexpr auto kRefused = "automation_failed", kNoAnswer = "network_error", kNotSaved = "storage_failed";
+  constexpr auto kRefused = "automation_failed", kNotSaved = "storage_failed";
   try {
     std::rethrow_exception(failure);
   } catch (const DesktopFailure& refused) {
@@ -109,11 +111,15 @@ std::string codeOf(const std::exception_ptr& failure, const SCCRunFailure::Situa
     isInterrupted = isStopped(situation);
   }
   if (situation.status == cancelled) return "cancelled";
-  if (isInterrupted || !situation.connected) return "network_error";
+  if (isInterrupted || !situation.connected) return kNoAnswer;
   return codeOfStep(failure, situation.signingIn);
 }
 
 }  // namespace
+
+bool SCCRunFailure::isLostNetwork(const std::exception_ptr& failure) {
+  return failure && codeOfStep(failure, false) == kNoAnswer;
+}
 
 SCCRunFailure SCCRunFailure::of(const std::exception_ptr& failure, const Situation& situation) {
   const auto code = codeOf(failure, situation);

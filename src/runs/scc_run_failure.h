@@ -19,6 +19,8 @@ struct SCCRunFailure {
     bool hasSearch = true;
   };
   static SCCRunFailure of(const std::exception_ptr& failure, const Situation& situation);
+  /// Whether it may pass with the network. None is no failure.
+  static bool isLostNetwork(const std::exception_ptr& failure);
 
   SCCRunRecord::Error error;
   SCCRunRecord::Status status;

@@ -51,16 +51,18 @@ Task<> SCCRunMessages::settle(std::string id, Message message, Json sent, Offlin
   if (record != nullptr && record->settle(message, sent)) co_await store_.persist(id, account);
 }
 
-Task<bool> SCCRunMessages::findServerRun(std::string id, Json message, OfflineAccount account) {
-  Json reply;
-  bool isUnknown = false;
+Task<Json> SCCRunMessages::lookUp(std::string id, OfflineAccount account) {
   try {
-    reply = co_await client_.controlRequest("GET", "runs/by-key/" + id, nullptr, account);
+    co_return co_await client_.controlRequest("GET", "runs/by-key/" + id, nullptr, account);
   } catch (const SCCControlFailure& failure) {
     if (failure.code() != "not_found") throw;
-    isUnknown = true;
   }
-  if (isUnknown) {
+  co_return nullptr;
+}
+
+Task<bool> SCCRunMessages::findServerRun(std::string id, Json message, OfflineAccount account) {
+  const Json reply = co_await lookUp(id, account);
+  if (reply.is_null()) {
     // The question never reached the service.
     co_await settle(id, Message::control, std::move(message), account);
     co_return false;

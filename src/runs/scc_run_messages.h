@@ -22,6 +22,9 @@ class SCCRunMessages {
   /// That the run waits, or has ended without findings.
   Task<> sendControl(std::string id, OfflineAccount account);
 
+  /// What the service knows of a run; null when it has never heard of it.
+  Task<Json> lookUp(std::string id, OfflineAccount account);
+
   /// How far the executing run has come; never kept, so callers drop its failure.
   Task<> reportProgress(std::string id, std::string stage, std::size_t completedQueries,
                         std::size_t totalQueries, OfflineAccount account);

@@ -19,12 +19,19 @@ bool waitsForPerson(const SCCRunRecord& record) {
 SCCRunSuspension::SCCRunSuspension(const Collaborators& with)
     : with_(with),
       passEnded_(observe<SCCRunPassEnded>([this](const auto&) { scheduleRetry(); })),
-      answered_(observe<SCCServiceAnswered>([this](const auto&) {
-        if (!with_.activity.signingIn) retryDelay_ = kFirstRetry;
+      answered_(observe<SCCServiceAnswered>([this](const auto& answer) {
+        isAnswered_ = true;
+        if (!answer.hasServed || with_.activity.signingIn) return;
+        pause_.reset();
+        nextRetry_ = with_.clock.now();
       })) {}
 
 void SCCRunSuspension::suspend() {
   with_.activity.suspended = true;
+  with_.activity.unknownSince.clear();
+  // What comes next may be another network.
+  pause_.reset();
+  retry_.cancel();
   if (!with_.activity.execution) return;
   SCCRunRecord* record = with_.store.find(with_.activity.execution->runID);
   if (record != nullptr && record->goesOn()) {
@@ -74,26 +81,40 @@ Task<> SCCRunSuspension::requeue(std::function<bool(const SCCRunRecord&)> waits,
   }
 }
 
+bool SCCRunSuspension::isLeft(const std::string& id) const {
+  const SCCRunRecord& record = with_.store.require(id);
+  return record.owesService() || record.isAutoPaused();
+}
+
 void SCCRunSuspension::scheduleRetry() {
-  const auto isLeft = [this](const std::string& id) {
-    const SCCRunRecord& record = with_.store.require(id);
-    return record.owesService() || record.isAutoPaused();
-  };
-  const bool hasWork = with_.store.hasUnsaved() || std::ranges::any_of(with_.store.ids(), isLeft);
+  const bool hasWork = with_.store.hasUnsaved() ||
+                       std::ranges::any_of(with_.store.ids(), [this](const auto& id) { return isLeft(id); });
   if (!hasWork || with_.activity.suspended || retry_.runs()) return;
   retry_ = spawn([this]() -> Task<> { co_await retry(); });
 }
 
 Task<> SCCRunSuspension::retry() {
-  const auto begin = with_.clock.now();
-  // In steps, because the delay may become shorter meanwhile.
-  for (auto left = retryDelay_; left > left.zero(); left = begin + retryDelay_ - with_.clock.now()) {
-    co_await with_.clock.sleep(std::min<Clock::Duration>(left, kFirstRetry));
-  }
-  retryDelay_ = std::min<Clock::Duration>(2 * retryDelay_, kLastRetry);
+  const bool isAnswered = std::exchange(isAnswered_, false) || co_await reachesService();
+  pause_.limit(isAnswered ? Clock::Duration(kLastRetry) : kFirstRetry);
+  do {
+    nextRetry_ = with_.clock.now() + pause_.next();
+    // In steps, because it may come earlier.
+    while (with_.clock.now() < nextRetry_) {
+      co_await with_.clock.sleep(std::min<Clock::Duration>(nextRetry_ - with_.clock.now(), kFirstRetry));
+    }
+  } while (!isAnswered && !co_await reachesService());
   const auto& account = with_.store.account();
   if (!account || with_.activity.suspended || !with_.network.connected()) co_return;
   co_await resumeSuspendedRuns(*account);
+}
+
+/// One request shows it, in place of all that waits and is saved at every step.
+Task<bool> SCCRunSuspension::reachesService() {
+  const auto ids = with_.store.ids();
+  const auto waiting = std::ranges::find_if(ids, [this](const auto& id) { return isLeft(id); });
+  if (waiting == ids.end() || with_.store.hasUnsaved()) co_return true;
+  const auto reply = co_await outcome(with_.messages.lookUp(*waiting, with_.store.account().value()));
+  co_return !SCCRunFailure::isLostNetwork(reply.failure());
 }
 
 }  // namespace velmor

@@ -3,6 +3,7 @@
 #include <chrono>
 #include <functional>
 
+#include "core/growing_pause.h"
 #include "runs/scc_run_worker.h"
 
 namespace velmor {
@@ -15,6 +16,7 @@ class SCCRunSuspension {
     SCCRunStore& store;
     SCCRunActivity& activity;
     SCCRunWorker& worker;
+    SCCRunMessages& messages;
     SCCRunBrowser& browser;
     const MobileAccountCoordinator& accounts;
     const NetworkState& network;
@@ -36,16 +38,23 @@ class SCCRunSuspension {
 
  private:
   Task<> requeue(std::function<bool(const SCCRunRecord&)> waits, OfflineAccount account);
+  /// Paused by itself, or owed to the service.
+  bool isLeft(const std::string& id) const;
   void scheduleRetry();
   Task<> retry();
+  Task<bool> reachesService();
 
+  /// Also the longest pause while nobody answers, because nothing tells when a public network lets somebody
+  /// through.
   static constexpr auto kFirstRetry = std::chrono::seconds(30);
   static constexpr auto kLastRetry = std::chrono::minutes(10);
 
   Collaborators with_;
-  /// Doubles until the service answers, so that nobody hammers one that is down. While the research site lets
-  /// nobody in, the answers of the service say nothing.
-  Clock::Duration retryDelay_ = kFirstRetry;
+  /// Until the service serves a run. While the research site lets nobody in, even that says nothing.
+  GrowingPause pause_{kFirstRetry, kLastRetry};
+  /// By the service, since the last retry began to wait.
+  bool isAnswered_ = false;
+  Clock::Instant nextRetry_;
   Held<> retry_;
   Observer passEnded_, answered_;
 };

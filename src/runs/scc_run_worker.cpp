@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/end_of.h"
+#include "runs/scc_run_failure.h"
 
 namespace velmor {
 
@@ -67,7 +68,11 @@ Task<> SCCRunWorker::runWorker(OfflineAccount account) {
 Task<> SCCRunWorker::sendOwed(OfflineAccount account) {
   for (const auto send :
        {&SCCRunMessages::sendOutbox, &SCCRunMessages::sendSettlement, &SCCRunMessages::sendControl}) {
-    for (const auto& id : with_.store.ids()) co_await outcome((with_.messages.*send)(id, account));
+    for (const auto& id : with_.store.ids()) {
+      const auto sent = co_await outcome((with_.messages.*send)(id, account));
+      // The others would wait for nobody's answer too, and the runs for them.
+      if (SCCRunFailure::isLostNetwork(sent.failure())) co_return;
+    }
   }
 }
 

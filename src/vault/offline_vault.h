@@ -90,9 +90,9 @@ class OfflineVault {
       return {.state = OfflineJob::State::queued, .completedAssets = 0, .completedBytes = 0};
     }
   };
-  /// Announces the job as `OfflineJobChanged`. What happens between queueing and the end reaches the disk
-  /// with the next other change, because a restart interrupts the job anyway. An end that cannot be saved has
-  /// come all the same, and stays in memory until then too.
+  /// Announces the job as `OfflineJobChanged`. What happens between queueing and the end, interruptions too,
+  /// reaches the disk with the next other change, because a restart interrupts the job anyway. An end that
+  /// cannot be saved has come all the same, and stays in memory until then too.
   OfflineJob updateJob(const std::string& id, const JobUpdate& update, const OfflineAccount& account);
   /// Queues the job again, from the beginning. One that nobody wants any more is the person's from now on.
   OfflineJob retryJob(const std::string& id, const OfflineAccount& account);

@@ -29,6 +29,9 @@ void validate(const OfflineVault::DownloadRequest& request) {
   }
 }
 
+/// Also after a restart, whichever of these states is on disk.
+bool goesOnByItself(const OfflineJob& job) { return isActive(job) || job.state == State::interrupted; }
+
 void join(OfflineJob& job, const OfflineVault::DownloadRequest& request) {
   job.references = referencesOf(job);
   if (!request.reference.empty()) job.references->insert(request.reference);
@@ -164,9 +167,9 @@ void OfflineVault::updateJobs(const std::vector<std::string>& ids, const JobUpda
   bool lasts = false;
   for (const auto& id : ids) {
     OfflineJob& job = requireJob(id);
-    const bool wasActive = isActive(job);
+    const bool wentOn = goesOnByItself(job);
     change(job, update, date);
-    lasts = lasts || !wasActive || !isActive(job);
+    lasts = lasts || !wentOn || !goesOnByItself(job);
     date += kStep;
     announce(job);
   }

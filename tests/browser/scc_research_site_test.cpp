@@ -220,6 +220,21 @@ TEST_F(ResearchSite, IsLeftAloneWhileItHasOnlyErrorPages) {
   EXPECT_EQ(signIn(), "signed in");
 }
 
+TEST_F(ResearchSite, MayLoseALogin) {
+  saveLogin("ada.lovelace", true);
+  for (const Json& failure : {Json{{"drop", true}}, Json{{"status", 503}}}) {
+    visitAfresh();
+    Json rule = failure;
+    rule["at"] = "POST " + onSite("/") + "*";
+    sandbox.ask("POST", "/failures", rule);
+    const auto begin = std::chrono::steady_clock::now();
+    EXPECT_EQ(signIn(), HttpFailure(HttpFailure::Kind::connection).text());
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, 20s);
+    sandbox.ask("DELETE", "/failures");
+    EXPECT_EQ(signIn(), "signed in");
+  }
+}
+
 TEST_F(ResearchSite, GivesTheSameFindingsIfItBeginsWithNone) {
   expectUsualFindings({"0 results at first", "0 results while loading"});
 }

@@ -133,6 +133,32 @@ TEST_F(Workflows, TakeASiteThatKeepsSilentForALostNetwork) {
   EXPECT_EQ(tab->stops, 1);
 }
 
+/// Each could be one too many for an account that the site locks.
+TEST_F(Workflows, RepeatALoginWithoutAnAnswerOnce) {
+  replies["SCC_GET_AUTH_STATE"] = {{"state", "login_required"}};
+  const auto lost = HttpFailure(HttpFailure::Kind::connection).text();
+  const auto logIn = [this](const std::function<void()>& happens) {
+    auto signing = signIn();
+    happens();
+    pass(91s);
+    return await(signing);
+  };
+  const auto drops = [this] { tab->failed = true; };
+  const auto logins = [this] { return std::ranges::count(commands(), "LOGIN"); };
+  EXPECT_EQ(logIn(drops), lost);
+  EXPECT_EQ(logIn([this] { tab->loading = true; }), HttpFailure(HttpFailure::Kind::timedOut).text());
+  EXPECT_EQ(tab->stops, 1);
+  tab->loading = false;
+  EXPECT_EQ(logIn(drops), kSignIn);
+  EXPECT_EQ(logins(), 2);
+  site.signIn.personAsks();
+  EXPECT_EQ(logIn(drops), lost);
+  // A refusal is an answer.
+  replies["SCC_GET_AUTH_STATE"] = {{"state", "invalid_login"}};
+  EXPECT_EQ(logIn(drops), kSignIn);
+  EXPECT_EQ(logins(), 4);
+}
+
 TEST_F(Workflows, GiveUpOnASignInThatDoesNotSettle) {
   replies["SCC_GET_AUTH_STATE"] = {{"state", "invalid_login"}};
   auto signing = signIn();

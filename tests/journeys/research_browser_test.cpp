@@ -1,3 +1,5 @@
+#include "core/identifiers.h"
+#include "core/text.h"
 #include "journeys/journey.h"
 #include "support/in_page.h"
 #include "support/loop.h"
@@ -141,4 +143,22 @@ TEST_F(ResearchBrowser, SearchesWithTheSavedLogin) {
   apply("Relevance");
   siteSays("200 results");
   siteHas(order + " === 'Relevance'");
+}
+
+TEST_F(ResearchBrowser, LetsAQuestionGoOnAlsoIfThePersonTurnsAwayWhileSigningIn) {
+  const auto account = services().accounts.requireAccount();
+  await(services().research.logins.save({"grace.hopper", "Research-Pass-1"}, account));
+  const auto id = asciiLowerCased(newUuid());
+  await(services().runs.commands.start({{"submission_id", id}, {"query", "May he?"}, {"mode", "search"}},
+                                       account));
+  const auto waits = [&] {
+    return services().runs.store.require(id).status() == SCCRunRecord::Status::needsConnection;
+  };
+  runUntil(waits, kPatience);
+  siteSays("one-time password");
+  onSite("document.querySelector('[autocomplete=one-time-code]').value = '" +
+         sandbox.codeFor("grace.hopper") + "'");
+  onSite("document.querySelector('[autocomplete=one-time-code]').form.querySelector('button').click()");
+  gtk_window_present(GTK_WINDOW(gtk_widget_get_root(page())));
+  runUntil([&] { return !waits(); }, kPatience);
 }

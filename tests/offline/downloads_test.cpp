@@ -79,6 +79,11 @@ TEST_F(Downloads, EndAsTheServiceFailsThem) {
        {{"status", 403}},
        State::interrupted,
        "The content asset is invalid: Download link expired. Retry to renew it."},
+      // What storage hosts say of it can be longer than the file.
+      {kAssets,
+       {{"status", 503}, {"body", std::string(50'000, 'x')}},
+       State::interrupted,
+       "The content asset is invalid: storage returned 503"},
       {kAssets, {{"bytes", 7}}, State::failed, "The content asset is invalid: lease-1"},
   };
   for (const auto& each : cases) {
@@ -151,16 +156,23 @@ TEST_F(Downloads, RunTwoAtATimeInTheirOrder) {
   EXPECT_EQ(running(), first);
 }
 
-TEST_F(Downloads, GoOnWhenTheNetworkWasLostMeanwhile) {
-  fail("*/content-manifests", {{"held", true}});
-  const auto job = await(offline.save(document("lease"), "manual", false, account()));
-  awaitRequest("content-manifests");
-  connection.set(false);
-  connection.set(true);
-  runReady();
-  sandbox.ask("POST", "/links/expire");
-  sandbox.ask("DELETE", "/failures");
-  EXPECT_EQ(await(offline.waitForJob(job.id, account())).state, State::complete);
+TEST_F(Downloads, GoOnWhenTheirConnectionDiedMeanwhile) {
+  for (const bool bySleep : {false, true}) {
+    fail("*/content-manifests", {{"held", true}});
+    const auto resource = document(bySleep ? "appeal" : "lease");
+    const auto job = await(offline.save(resource, "manual", false, account()));
+    awaitRequest("content-manifests");
+    if (bySleep) {
+      notify(SystemDidWake{});
+    } else {
+      connection.set(false);
+      connection.set(true);
+    }
+    runReady();
+    sandbox.ask("POST", "/links/expire");
+    sandbox.ask("DELETE", "/failures");
+    EXPECT_EQ(await(offline.waitForJob(job.id, account())).state, State::complete);
+  }
 }
 
 TEST_F(Downloads, AreCancelledAndStartedAgain) {

@@ -33,7 +33,7 @@ class PlayedRunService : public SCCRunClient {
 
   Task<Json> controlRequest(std::string method, std::string path, Json body, OfflineAccount) override {
     co_await beforeAnswer(method + " " + path);
-    notify(SCCServiceAnswered{});
+    notify(SCCServiceAnswered{.hasServed = method != "GET"});
     if (path == "runs") {
       ++plans;
       state = "planned";

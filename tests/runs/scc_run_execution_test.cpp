@@ -183,11 +183,12 @@ TEST_F(SccRunExecutionTest, AnswersOfTheServiceEndInTheirStatus) {
   }
 }
 
-TEST_F(SccRunExecutionTest, AsksASilentServiceLessAndLess) {
+TEST_F(SccRunExecutionTest, AsksAServiceThatSaysItIsAwayLessAndLess) {
   int asked = 0;
   service.beforeAnswer = [&](std::string request) -> Task<> {
     asked += request == "POST runs" ? 1 : 0;
-    throw HttpFailure(HttpFailure::Kind::timedOut);
+    notify(SCCServiceAnswered{.hasServed = false});
+    throw SCCControlFailure("planning_pending");
     co_return;
   };
   const auto id = ask();
@@ -208,6 +209,56 @@ TEST_F(SccRunExecutionTest, AsksASilentServiceLessAndLess) {
   clock.turn(std::chrono::seconds(30));
   runUntil([&] { return asked > before; });
   awaitStatus(id, "paused");
+}
+
+/// As in a hotel, where nothing tells that its sign-in page was passed.
+TEST_F(SccRunExecutionTest, GoesOnWithinAMinuteOfAWorkingNetworkAndCostsLittleUntilThen) {
+  int asked = 0;
+  service.beforeAnswer = [&](std::string) -> Task<> {
+    ++asked;
+    throw HttpFailure(HttpFailure::Kind::timedOut);
+    co_return;
+  };
+  const std::vector ids = {ask(), ask(), ask()};
+  for (const auto& id : ids) awaitStatus(id, "paused");
+  asked = 0;
+  int saved = 0;
+  disk.beforeStep = [&](const auto&) { ++saved; };
+  for (int passed = 0; passed < 120; ++passed) {
+    clock.turn(std::chrono::seconds(30));
+    settle();
+  }
+  EXPECT_LE(asked, 121);
+  EXPECT_EQ(saved, 0);
+  service.beforeAnswer = [](std::string) -> Task<> { co_return; };
+  clock.turn(std::chrono::seconds(30));
+  for (const auto& id : ids) awaitStatus(id, "completed");
+}
+
+TEST_F(SccRunExecutionTest, EndsAQuestionThatTheServiceNeverTakesIn) {
+  int asked = 0;
+  service.beforeAnswer = [&](std::string request) -> Task<> {
+    if (request != "POST runs") co_return;
+    ++asked;
+    notify(SCCServiceAnswered{.hasServed = false});
+    throw SCCControlFailure("planning_pending");
+  };
+  const auto id = ask();
+  awaitStatus(id, "paused");
+  // A night's sleep is no time in which the service could have recovered.
+  suspension.suspend();
+  clock.turn(std::chrono::hours(8));
+  await(suspension.resumeSuspendedRuns(account()));
+  awaitStatus(id, "paused");
+  for (int minute = 0; minute < 20 && status(id) == "paused"; ++minute) {
+    EXPECT_EQ(error(id), "planning_pending");
+    clock.turn(std::chrono::minutes(1));
+    runUntil([&] { return !activity.execution; });
+    settle();
+  }
+  EXPECT_EQ(error(id), "planning_failed");
+  EXPECT_FALSE(store.require(id).owesService() || store.require(id).canResume());
+  EXPECT_LE(asked, 8);
 }
 
 TEST_F(SccRunExecutionTest, VisitsABrokenSiteLessAndLessAlthoughTheServiceAnswers) {

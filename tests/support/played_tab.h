@@ -24,10 +24,12 @@ class PlayedTab : public SCCTab {
   std::optional<Url> address() const override { return Url::parse(url); }
   bool isLoading() const override { return loading; }
   bool isErrorPage() const override { return isError; }
+  bool hasFailed() const override { return failed; }
   std::string title() const override { return name; }
   void load(const std::string& address) override {
     loads.push_back(address);
     url = address;
+    failed = false;
   }
   Task<Json> call(Json message) override {
     calls.push_back(message);
@@ -47,6 +49,7 @@ class PlayedTab : public SCCTab {
   std::string name;
   bool loading = false;
   bool isError = false;
+  bool failed = false;
   /// The page's script.
   AsyncFunction<Json(Json)> answer = [](Json) -> Task<Json> { co_return Json::object(); };
 
