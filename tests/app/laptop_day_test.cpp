@@ -1,6 +1,5 @@
 #include "app/desktop_lifecycle.h"
 #include "app/interrupted_work.h"
-#include "app/question.h"
 #include "app/research_lifecycle.h"
 #include "core/build_settings.h"
 #include "core/identifiers.h"
@@ -11,6 +10,7 @@
 #include "platform/sleep.h"
 #include "runs/computer_use_api.h"
 #include "runs/played_run_browser.h"
+#include "support/question.h"
 #include "updates/desktop_update_installation.h"
 
 using namespace velmor;

@@ -3,12 +3,12 @@
 #include <random>
 #include <set>
 
-#include "app/question.h"
 #include "app/research_world.h"
 #include "core/identifiers.h"
 #include "core/text.h"
 #include "platform/sleep.h"
 #include "research/scc_credential_store.h"
+#include "support/question.h"
 
 using namespace velmor;
 using namespace velmor::test;

@@ -14,6 +14,7 @@
 #include "support/loop.h"
 #include "support/played_clock.h"
 #include "support/played_key_store.h"
+#include "support/question.h"
 #include "support/temporary_folder.h"
 
 namespace velmor::test {
@@ -102,15 +103,10 @@ class RunWorld {
   }
   OfflineAccount account() const { return accounts.requireAccount(); }
 
-  /// Queues a question and gives its id.
-  std::string ask(const std::string& question = "May he appeal?") {
-    const auto id = asciiLowerCased(newUuid());
-    const Json input = {{"submission_id", id}, {"query", question}, {"mode", "search"}};
-    Json stored = SCCRunRecord::queued(input, "ada", clock.date()).toStored();
-    stored["run"]["parent"] = {{"surface", "ask_v2"}};
-    store.put(id, *SCCRunRecord::fromStored(stored, "ada"));
-    await(store.persist(id, account()));
-    return id;
+  /// Queues a question as the page does, and gives its id.
+  std::string ask(const Json& asked = question(asciiLowerCased(newUuid()))) {
+    await(commands.start(asked, account()));
+    return asked.at("submission_id");
   }
   /// What the page's `resume` does.
   void resume(const std::string& id) {

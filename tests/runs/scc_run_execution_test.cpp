@@ -101,7 +101,7 @@ TEST_F(SccRunExecutionTest, WaitsForThePersonAtTheSiteAndHoldsUpTheOthers) {
   const auto first = ask();
   awaitStatus(first, "needs_connection");
   EXPECT_EQ(browser.shown, 1);
-  const auto second = ask("And he?");
+  const auto second = ask();
   settle();
   EXPECT_EQ(status(second), "queued");
   proceed();

@@ -37,18 +37,21 @@ TEST_F(SccRunRecordTest, KeepsItsFormInTheVault) {
     isSearching = step == "search" && browser.searched.size() == 2;
     if (isSearching) co_await Completion<>().wait();
   };
-  const auto id = ask();
+  Json asked = question(asciiLowerCased(newUuid()));
+  const auto id = ask(asked);
   runUntil([&] { return isSearching; });
   Json expected = parseJson(R"({
-      "input": {"submission_id": "the run", "query": "May he appeal?", "mode": "search"},
       "planningSent": true,
       "executingQueryId": "q2",
       "run": {"contract_version": 2, "findingsVersion": 1, "id": "the run", "ownerId": "ada",
               "query": "May he appeal?", "mode": "search", "status": "running", "revision": 8,
               "createdAt": "2026-01-02T00:00:00Z", "updatedAt": "2026-01-02T00:00:00Z",
               "progress": {"stage": "searching", "completedQueries": 1, "totalQueries": 3},
-              "syncStatus": "synced", "parent": {"surface": "ask_v2"},
+              "syncStatus": "synced",
               "serverRunId": "0b6c1b0e-5a0c-4d0c-9a63-2f3c8d2b7a11"}})");
+  asked["submission_id"] = "the run";
+  expected["input"] = asked;
+  expected["run"]["parent"] = asked["parent"];
   expected["runs"] = Json::array({found("q1")});
   EXPECT_EQ(saved(id), expected);
 

@@ -37,7 +37,7 @@ TEST_F(SccSavedSourcesTest, WaitForTheEndOfARunAlsoWithoutANetwork) {
     const Completion<> never;
     co_await never.wait();
   };
-  const auto next = ask("And he?");
+  const auto next = ask();
   runUntil([&] { return isSearching; });
   const Json wish = {{"runId", saved}, {"sourceId", findingsOf(saved).at("sources").at(0).at("id")}};
   EXPECT_EQ(await(runs.sources.openSource(wish, account())), Json({{"opened", false}}));
