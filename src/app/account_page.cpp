@@ -117,9 +117,7 @@ AccountPage::~AccountPage() {
   runtime_.setReady(false);
 }
 
-void AccountPage::open(const std::string& path) {
-  go([this, url = kOrigin + path] { view_->load(url); });
-}
+void AccountPage::open(const std::string& path) { view_->leaveFor(kOrigin + path); }
 
 void AccountPage::applyAppearance() {
   view_->setScripts(scriptsFor(preferences_));
@@ -128,19 +126,10 @@ void AccountPage::applyAppearance() {
   view_->run("window.__velmorDesktop?.applyAppearance(" + value.dump() + ")");
 }
 
-void AccountPage::go(const std::function<void()>& there) {
-  there();
-  view_->endIfHung(there);
-}
-
 void AccountPage::ask(const std::function<void()>& request) {
-  const auto startAnew = [this, request] {
-    request_ = request;
-    view_->load(kHome);
-  };
-  if (!DesktopPolicy::isLocalOrigin(Url::parse(view_->url()))) return startAnew();
-  request();
-  view_->endIfHung(startAnew);
+  if (DesktopPolicy::isLocalOrigin(Url::parse(view_->url()))) return request();
+  request_ = request;
+  view_->load(kHome);
 }
 
 WebKitBackForwardListItem* AccountPage::neighbour(bool back) const {
@@ -158,11 +147,7 @@ WebKitBackForwardListItem* AccountPage::neighbour(bool back) const {
 bool AccountPage::canNavigate(bool back) const { return neighbour(back) != nullptr; }
 
 void AccountPage::navigate(bool back) {
-  auto* item = neighbour(back);
-  if (!item) return;
-  go([this, item = Ref<WebKitBackForwardListItem>::keep(item)] {
-    webkit_web_view_go_to_back_forward_list_item(view_->view(), item.get());
-  });
+  if (auto* item = neighbour(back)) webkit_web_view_go_to_back_forward_list_item(view_->view(), item);
 }
 
 }  // namespace velmor

@@ -12,6 +12,7 @@
 #include "desktop/web_sign_in_window.h"
 #include "support/in_page.h"
 #include "support/session_fixture.h"
+#include "support/web_sheet.h"
 #include "support/widgets.h"
 
 using namespace velmor;
@@ -181,6 +182,28 @@ TEST_F(Shell, SaysWhyALinkToTheResearchSiteDoesNotOpen) {
   };
   runUntil([&] { return ADW_IS_MESSAGE_DIALOG(notice().get()); });
   EXPECT_STREQ(adw_message_dialog_get_heading(ADW_MESSAGE_DIALOG(notice().get())), "Not now.");
+}
+
+TEST_F(Shell, EndsABusyPageOnlyIfThePersonAgrees) {
+  enter();
+  GtkWidget* busy = GTK_WIDGET(freshPage());
+  const auto work = [&](int milliseconds) {
+    inPage(busy, "setTimeout(() => { for (const end = Date.now() + " + std::to_string(milliseconds) +
+                     "; Date.now() < end;); })");
+  };
+  inPage(busy, "window.typed = 'a letter'");
+  work(4000);
+  root->showComputerUseTasks();
+  EXPECT_EQ(inPage(busy, "return window.typed"), "a letter");
+
+  work(600'000);
+  root->open("/downloads");
+  const SheetOver main(window());
+  runUntil([&] { return main.sheet() != nullptr; });
+  EXPECT_STREQ(webkit_web_view_get_uri(page()), "capacitor://localhost/research");
+  adw_message_dialog_response(ADW_MESSAGE_DIALOG(main.sheet()), "consent");
+  runUntil([&] { return g_str_equal(webkit_web_view_get_uri(page()), "capacitor://localhost/downloads"); });
+  EXPECT_EQ(page(), WEBKIT_WEB_VIEW(busy));
 }
 
 TEST_F(Shell, RevivesADeadPageButNotForEver) {
