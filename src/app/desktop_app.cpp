@@ -109,6 +109,7 @@ std::optional<std::string> DesktopApp::obstacle() {
     // Without a session bus a second launch cannot reach the first, and both would write the same files.
     if (!lock_->held()) return "Velmor.Law is already running.";
     emptyTransitFolder(surroundings_.transitFolder());
+    preferences_.emplace(surroundings_.dataFolder / "preferences.json");
     return std::nullopt;
   } catch (const std::system_error& error) {
     return "Velmor.Law cannot use its folder " + surroundings_.dataFolder.string() + ": " +
@@ -131,7 +132,7 @@ void DesktopApp::showObstacle(const std::string& reason) {
 void DesktopApp::start() {
   if (const auto reason = obstacle()) return showObstacle(*reason);
   services_ = std::make_unique<Services>(
-      surroundings_, *this,
+      surroundings_, std::move(preferences_).value(), *this,
       DesktopSettingsController::MainWindow{.show = [this] { window_->present(); },
                                             .openSavedOffline = [this] { root_->open("/downloads"); },
                                             .signOut = [this] { root_->signOut(); }});

@@ -62,6 +62,8 @@ class DesktopApp : public PageHost {
   Surroundings surroundings_;
   Ref<GtkApplication> application_;
   std::optional<InstanceLock> lock_;
+  /// Until the services have it.
+  std::optional<Preferences> preferences_;
   std::unique_ptr<Services> services_;
   std::shared_ptr<DesktopRootController> root_;
   std::unique_ptr<MainWindow> window_;

@@ -30,6 +30,12 @@ TEST_F(Start, TellsWhatIsInItsWay) {
   sees("Velmor.Law cannot use its folder " + folder.string() + ": File exists.");
 
   std::filesystem::remove(folder / "transit");
+  // Which pages belong to whom stands there. Whoever took it for empty would remove them all.
+  std::filesystem::create_directory(folder / "preferences.json");
+  press("Retry");
+  sees("Velmor.Law cannot use its folder " + folder.string() + ": Is a directory.");
+
+  std::filesystem::remove(folder / "preferences.json");
   press("Retry");
   sees("Sign in to your Velmor.Law account.");
 }
