@@ -75,7 +75,7 @@ class DesktopApp : public PageHost {
   bool active_ = false;
   Held<> activity_;
   bool quitting_ = false;
-  /// The addresses of a launch that came while quitting.
+  /// The addresses of the launches that came while quitting.
   std::optional<std::vector<std::string>> nextLaunch_;
 };
 
