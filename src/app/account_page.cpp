@@ -17,6 +17,7 @@ namespace {
 constexpr auto kOrigin = "capacitor://localhost";
 constexpr auto kHome = "capacitor://localhost/";
 constexpr auto kLongestScript = 1 << 20;
+constexpr double kGrey = 0.4;
 
 std::string scriptResource(const char* name) {
   return std::string(textOf(readFile(resource(name), kLongestScript)));
@@ -57,6 +58,11 @@ bool mayNavigate(const std::string& address, bool clicked,
   if (address == "about:blank" || address == "about:srcdoc") return true;
   if (clicked && url->scheme() == "https" && DesktopPolicy::isAllowedExternalURL(*url)) outside(address);
   return false;
+}
+
+void greyOut(GtkWidget* page) {
+  gtk_widget_set_sensitive(page, FALSE);
+  gtk_widget_set_opacity(page, kGrey);
 }
 
 }  // namespace
@@ -101,6 +107,8 @@ AccountPage::AccountPage(const Setup& setup)
   bridge_->attach(
       {.url = [this] { return view_->url(); }, .run = [this](const auto& script) { view_->run(script); }});
   readiness_ = observe<RuntimeReadinessChanged>([this](const RuntimeReadinessChanged& event) {
+    // Every call of it would be refused from now on.
+    if (!bridge_->isCurrent()) greyOut(view_->widget());
     const auto request = event.ready ? std::exchange(request_, nullptr) : nullptr;
     if (request) request();
   });

@@ -202,6 +202,7 @@ void DesktopApp::start() {
       .auth = services_->auth,
       .updates = services_->updates,
       .network = *services_->network,
+      .isSigningIn = [this] { return root_->isSigningInElsewhere(); },
       .refreshContent = [&services = *services_]() -> Task<> {
         co_await outcome(services.offline.initialize());
         co_await outcome(services.offline.synchronizeSubscriptions(OfflineRuntime::Sync::ifDue));

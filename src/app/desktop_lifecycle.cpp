@@ -29,7 +29,8 @@ void DesktopLifecycle::start() {
 void DesktopLifecycle::networkChanged(bool connected) {
   with_.updates.setNetworkAvailable(connected);
   configuring_ = spawn([this, connected]() -> Task<> {
-    co_await outcome(with_.auth.configure(!connected));
+    co_await outcome(with_.isSigningIn() ? with_.auth.localSession(!connected)
+                                         : with_.auth.configure(!connected));
     co_await stopIfCancelled();
     // One that runs may still wait for the network that is gone.
     startRefresh();
@@ -48,7 +49,7 @@ void DesktopLifecycle::requestRefresh() {
 }
 
 void DesktopLifecycle::startRefresh() {
-  if (!with_.network.connected()) return;
+  if (!with_.network.connected() || with_.isSigningIn()) return;
   refresh_ = spawn([&auth = with_.auth, refreshContent = with_.refreshContent]() -> Task<> {
     const auto session = co_await auth.getSession();
     if (session.state == "signedIn") co_await refreshContent();
