@@ -30,6 +30,7 @@ constexpr auto kLongestFarewell = 5s;
 // What is left of a run whose farewell is over.
 constexpr auto kLongestEnd = 3s;
 constexpr auto kBetweenLooks = 50ms;
+constexpr auto kLongestPrinting = 1min;
 constexpr auto kFocusMoves = 200ms;
 // While the keyring asks for its password there is nothing to show, and the window must appear all the same.
 constexpr auto kLongestBlank = 300ms;
@@ -125,7 +126,8 @@ void DesktopApp::connectSignals() {
       });
 
   const auto quitAction = Ref<GSimpleAction>::adopt(g_simple_action_new("quit", nullptr));
-  connect<void(GSimpleAction*, GVariant*)>(quitAction.get(), "activate", [this](auto*, auto*) { quit(); });
+  connect<void(GSimpleAction*, GVariant*)>(quitAction.get(), "activate",
+                                           [this](auto*, auto*) { askAndQuit(); });
   g_action_map_add_action(G_ACTION_MAP(application), G_ACTION(quitAction.get()));
   const char* const keys[] = {"<Control>q", nullptr};
   gtk_application_set_accels_for_action(application, "app.quit", keys);
@@ -271,6 +273,13 @@ void DesktopApp::noteActivity() {
   });
 }
 
+void DesktopApp::askAndQuit() {
+  if (!services_ || !services_->content.files.hasUnsaved()) return quit();
+  asking_ = spawn([this]() -> Task<> {
+    if (co_await services_->content.files.closeUnsaved()) quit();
+  });
+}
+
 void DesktopApp::quit() {
   if (!services_) return g_application_quit(G_APPLICATION(application_.get()));
   if (std::exchange(quitting_, true)) return;
@@ -284,7 +293,6 @@ void DesktopApp::quit() {
   root_->close();
   services_->runs.suspension.suspend();
   services_->browser.reset();
-  services_->content.files.closePreviews();
   lifecycle_.reset();
   services_->speech.service.reset();
   cancelSessionWork();
@@ -293,6 +301,9 @@ void DesktopApp::quit() {
 
 Task<> DesktopApp::finish() {
   Clock& clock = services_->clock;
+  auto& files = services_->content.files;
+  co_await outcome(within(clock, kLongestPrinting, files.leavePreviews()));
+  files.closePreviews();
   const auto earliest = clock.now() + kShortestFarewell;
   co_await outcome(within(clock, kLongestFarewell, lastingWork()));
   cancelSharedWork();

@@ -56,6 +56,8 @@ class DesktopApp : public PageHost {
   void showWindow();
   bool open(const std::string& address);
   void noteActivity();
+  /// For the person, who may still want to save something.
+  void askAndQuit();
   void quit();
   Task<> finish();
 
@@ -74,6 +76,7 @@ class DesktopApp : public PageHost {
   std::vector<guint> signals_;
   bool active_ = false;
   Held<> activity_;
+  Held<> asking_;
   bool quitting_ = false;
   /// The addresses of the launches that came while quitting.
   std::optional<std::vector<std::string>> nextLaunch_;

@@ -9,6 +9,7 @@
 #include "core/clock.h"
 #include "core/completion.h"
 #include "core/failure.h"
+#include "desktop/pdf_viewer.h"
 #include "desktop/question.h"
 #include "desktop/sign_of_life.h"
 #include "desktop/web_view.h"
@@ -107,6 +108,7 @@ PageView::PageView(Setup setup)
   webkit_user_content_manager_register_script_message_handler_with_reply(
       content_.get(), setup_->channel.c_str(), kHiddenWorld);
   setScripts(setup_->scripts);
+  leaveOutDrawingTools(content_.get());
   const auto context = contextFor(setup_);
   view_ = makeWebView("web-context", context.get(), "network-session", setup_->session.get(),
                       "user-content-manager", content_.get());
