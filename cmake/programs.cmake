@@ -8,11 +8,14 @@ endfunction()
 velmor_program(velmor-law src/app/main.cpp)
 velmor_program(velmor-law-sandbox src/app/sandbox_main.cpp)
 install(TARGETS velmor-law)
-# The entry also leads opened `velmorlaw:` addresses to the program: the way back from a sign-in in the browser.
-install(FILES install/law.velmor.desktop.desktop DESTINATION share/applications)
 install(FILES install/law.velmor.desktop.svg DESTINATION share/icons/hicolor/scalable/apps)
-# Desktops look up the program for an address in a list, which packages bring up to date by themselves.
+# The entry also leads opened `velmorlaw:` addresses to the program: the way back from a sign-in in the browser. It names
+# the program's full path, because desktops look for programs only in the usual folders.
+install(CODE "set(entry \"${PROJECT_SOURCE_DIR}/install/law.velmor.desktop.desktop\")")
 install(CODE [[
+  set(program ${CMAKE_INSTALL_PREFIX}/bin/velmor-law)
+  configure_file(${entry} $ENV{DESTDIR}${CMAKE_INSTALL_PREFIX}/share/applications/law.velmor.desktop.desktop @ONLY)
+  # Desktops look up the program for an address in a list, which packages bring up to date by themselves.
   if(NOT DEFINED ENV{DESTDIR})
     execute_process(COMMAND update-desktop-database ${CMAKE_INSTALL_PREFIX}/share/applications)
   endif()]])

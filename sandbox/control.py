@@ -1,5 +1,6 @@
 """What the sandbox answers to requests that go to its port directly instead of through it."""
 
+from research.judgements import truth
 from web import Reply, json_reply
 
 
@@ -100,6 +101,7 @@ def routes(server, people, tokens, documents, cases, research, runs, releases, u
         "POST /updates/approve": approve,
         "GET /research": lambda _: json_reply(research.switches),
         "POST /research": switch(research),
+        "GET /research/reports": lambda _: json_reply(truth()),
         "GET /runs": lambda _: json_reply(runs.list()),
         "GET /runs/service": lambda _: json_reply(runs.switches),
         "POST /runs/service": switch(runs),

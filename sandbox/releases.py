@@ -26,10 +26,12 @@ CHANNEL, ENVIRONMENT = "stable", "production"
 
 
 class Releases:
-    """`data` is the store's. The key lasts as long as the folder, because programs trust only this one."""
+    """`data` is the store's, `configuration` the program's file. The key lasts as long as the folder, because programs
+    trust only this one."""
 
-    def __init__(self, folder: pathlib.Path, data, host):
+    def __init__(self, folder: pathlib.Path, data, host, configuration):
         self.host = host
+        self._configuration = configuration
         self._archives = folder / "releases"
         self._store = data
         key_path = folder / "releases.key"
@@ -58,7 +60,7 @@ class Releases:
             shutil.copytree(web, source)
             if blank:
                 (source / "index.html").write_text("<!doctype html><title>Velmor.Law</title>", encoding="utf-8")
-            runpy.run_path(str(WEB / "pack.py"))["pack"](source, build)
+            runpy.run_path(str(WEB / "pack.py"))["pack"](source, build, self._configuration)
             archive, target = pack(build)
         target["signatureBase64"] = self._sign(archive)
         self._archives.mkdir(exist_ok=True)

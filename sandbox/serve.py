@@ -74,7 +74,8 @@ def build(folder, arguments):
     tokens = Tokens(folder / "tokens.key", store.data, settings)
     documents, cases = Documents(store.data), Cases(store.data)
     research, runs = Accounts(store.data, people), ResearchRuns(store.data)
-    releases = Releases(folder, store.data, f"velmor-releases.s3.xx-test-1.{arguments.object_store_domain}")
+    releases = Releases(folder, store.data, f"velmor-releases.s3.xx-test-1.{arguments.object_store_domain}",
+                        arguments.configuration)
     updates = UpdateApi(store.data, tokens, releases)
     hosts = {
         **build_hosts(settings, people, tokens, documents, cases, runs, updates),

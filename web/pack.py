@@ -1,6 +1,7 @@
 #!/usr/bin/env python3
-"""pack.py SOURCE TARGET: copies a web build and writes the two records that the program checks before it
-serves the build: what the build needs of the program, then the digest of every file."""
+"""pack.py SOURCE TARGET [CONFIGURATION]: copies a web build, tells it the service's address from the program's
+configuration, and writes the two records that the program checks before it serves the build: what the build needs of
+the program, then the digest of every file."""
 
 import hashlib
 import json
@@ -9,6 +10,7 @@ import shutil
 import sys
 
 ADAPTER = "native-automation/scc-adapter.js"
+CONFIGURATION = pathlib.Path(__file__).parents[1] / "resources" / "MobileConfiguration.json"
 
 
 def files(root):
@@ -25,9 +27,12 @@ def write(path, record):
     path.write_text(json.dumps(record, indent=2) + "\n", encoding="utf-8")
 
 
-def pack(source, target):
+def pack(source, target, configuration=CONFIGURATION):
     shutil.rmtree(target, ignore_errors=True)
     shutil.copytree(source, target, ignore=shutil.ignore_patterns("pack.py", "__pycache__", ".*"))
+    origin = json.loads(pathlib.Path(configuration).read_text(encoding="utf-8"))["apiOrigin"].removesuffix("/")
+    (target / "assets").mkdir(exist_ok=True)
+    (target / "assets" / "service.js").write_text(f"export const api = {json.dumps(origin)};\n", encoding="utf-8")
     contents = list(files(target))
     digests = {file["path"]: file["sha256"] for file in contents}
     write(target / "velmor-web-build.json", {
@@ -40,4 +45,4 @@ def pack(source, target):
 
 
 if __name__ == "__main__":
-    pack(pathlib.Path(sys.argv[1]), pathlib.Path(sys.argv[2]))
+    pack(*map(pathlib.Path, sys.argv[1:]))

@@ -51,6 +51,7 @@ CODE_FORM = """<h1>{title}</h1>
 CODES = {
     "one-time password": ("One-time password", "Enter the one-time password (OTP) sent to your mobile number"),
     "second factor": ("Two-factor authentication", "Enter the code from your authenticator app"),
+    "captcha": ("Security check", "Type the characters that you see in the picture"),
 }
 
 CONFLICT = """<h1>Already logged in</h1>
@@ -129,4 +130,4 @@ def cookie(request):
 
 def destination(request, visitor):
     """The page that was asked for; the home page has nothing for members."""
-    return FIRST_PAGE if visitor["step"] == "in" and request.path == "/" else request.target
+    return FIRST_PAGE if visitor["step"] in ("in", "captcha") and request.path == "/" else request.target

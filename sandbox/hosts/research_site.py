@@ -23,18 +23,20 @@ SEARCH = """<div class="~columns">
 <input id="~words" name="~words" type="search" class="~wide" required autofocus>
 <fieldset><legend>Find documents with</legend>{modes}</fieldset>
 <p><label><input type="checkbox" name="~stems" value="yes"> Include synonyms and word stems</label></p>
-<p><label>From year <input type="number" name="~first" min="1950" max="2026"></label>
-<label>To year <input type="number" name="~last" min="1950" max="2026"></label></p>
+<p><label>From year <input type="number" name="~first" min="1950" max="2026" value="{years[0]}"></label>
+<label>To year <input type="number" name="~last" min="1950" max="2026" value="{years[1]}"></label></p>
 <button>Search</button>
 </form>
 </div>
 </div>"""
 
 RESULTS = """<h1>Search results</h1>
+{above}
 <div id="~results" class="~columns">
 <aside class="~panel">
 <button type="button" class="~opener" aria-controls="~side">Filters</button>
 <div id="~side" class="~filters"><h2>Refine by court</h2><div id="~filters"></div></div>
+{beside}
 </aside>
 <section class="~panel">
 <form id="~refine" class="~tools" data-pause="{pause}">
@@ -43,9 +45,10 @@ RESULTS = """<h1>Search results</h1>
 <button>Search within</button>
 <label for="~order">Sort by</label> <select id="~order" name="~order">{orders}</select>
 </form>
-<div id="~list"><p>Loading results…</p></div>
+<div id="~list">{waiting}</div>
 </section>
 </div>
+{below}
 <section id="~reader" class="~panel" aria-label="Document" hidden></section>"""
 
 CITATION = """<div class="~panel ~narrow">
@@ -111,15 +114,18 @@ class ResearchSite:
     def _search(self, request):
         modes = "".join(f'<label><input type="radio" name="~mode" value="{mode}" {"checked" if mode == "all" else ""}> '
                         f"{name}</label>" for mode, name in search.MODES.items())
-        return self._page(request, "Keyword search", SEARCH.format(modes=modes))
+        return self._page(request, "Keyword search", SEARCH.format(modes=modes, years=self._accounts.design.years))
 
     def _results(self, request):
         hidden = "".join(f'<input type="hidden" name="~{name}" value="{plain(value)}">'
                          for name, value in self._fields(request).items()
                          if name in ("words", "mode", "stems", "first", "last"))
         orders = "".join(f'<option value="{order}">{name}</option>' for order, (name, *_) in search.ORDERS.items())
+        design = self._accounts.design
+        latest = sorted(collection().values(), key=lambda document: document.date)[-5:]
         return self._page(request, "Search results", RESULTS.format(
-            hidden=hidden, orders=orders, pause=self._accounts.switches["filters_after"]))
+            hidden=hidden, orders=orders, pause=self._accounts.switches["filters_after"], waiting=design.waiting,
+            **{place: pages.others(getattr(design, place), latest) for place in ("above", "beside", "below")}))
 
     def _found(self, fields):
         """The search that the fields name, and its documents before any filter."""
@@ -140,7 +146,7 @@ class ResearchSite:
             return self._frame.part(f"<p>No results found for <b>{plain(wanted.words)}</b>.</p>")
         start = int(fields.get("start", 0))
         heading = "" if start else f'<p class="~count">{len(documents)} results</p>'
-        return self._frame.part(heading + pages.portion(documents, start, wanted.query.terms))
+        return self._frame.part(heading + pages.portion(documents, start, wanted.query.terms, self._accounts.design))
 
     def _filters(self, request):
         _, documents = self._found(self._fields(request))
@@ -151,10 +157,17 @@ class ResearchSite:
         document = collection().get(request.query["doc"])
         if document is None:
             return self._page(request, "Not found", "<p>This document does not exist.</p>")
+        design = self._accounts.design
+        if design.refusal and int(document.id) % design.refuses == 0:
+            return self._page(request, "Sorry", f'<div class="~panel">{design.refusal}</div>')
         terms = request.query.get("find", "").split(",")
         save = pages.SAVE.format(id=document.id, target='target="_blank"' if self._window_for_print() else "")
         if request.query.get("view") != "reader":
-            return self._page(request, document.title, f'<div class="~panel">{pages.view(document, terms, save)}</div>')
+            shown = pages.view(document, terms, save)
+            if design.text_after:
+                shown = (f"<h1>{plain(document.title)}</h1><p>{plain(document.citation)}</p><p>Loading the text…</p>"
+                         f"<template>{shown}</template>")
+            return self._page(request, document.title, f'<div class="~panel">{shown}</div>')
         # Other courts' judgements are saved from the full screen only.
         tools = ('<button type="button" id="~back">Back to results</button>'
                  f'<a class="~button" target="_blank" href="{plain(pages.address(document, terms))}">'
@@ -182,6 +195,8 @@ class ResearchSite:
         fields = self._fields(request)
         document = collection()[fields["document"]]
         switches = self._accounts.switches
+        if switches["pdf"] == "none":
+            return self._frame.part("", 500)
         if switches["pdf"] == "html":
             return self._page(request, "Sorry", "<p>The PDF is not available at the moment.</p>")
         printed, remark = document.pages, ""

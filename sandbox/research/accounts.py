@@ -4,6 +4,7 @@ import secrets
 
 import switches
 from people import Refusal
+from research.designs import DESIGNS
 
 PASSWORD = "Research-Pass-1"
 ACCOUNTS = {  # what the site asks after the password
@@ -16,12 +17,13 @@ SWITCHES = {
     "password_form": ("shown", "hidden"),
     "remembered": ("",),
     "layout": ("usual", "changed"),
+    "design": tuple(DESIGNS),
     "alert": ("",),
     "foreign_frame": (False, True),
     "filters_after": (500,),
     "citation_window": ("blank", "direct", "blocked"),
     "print_view": ("window", "tab"),
-    "pdf": ("original", "html", "reader copy", "another judgement", "another length"),
+    "pdf": ("original", "html", "reader copy", "another judgement", "another length", "none"),
     "pdf_type": ("application/pdf", "application/octet-stream"),
     "pdf_by": ("blob", "link"),
     "pdf_after": (500,),
@@ -49,6 +51,10 @@ class Accounts:
     def switches(self):
         return self._state["switches"]
 
+    @property
+    def design(self):
+        return DESIGNS[self.switches["design"]]
+
     def switch(self, **changes):
         switches.change(self.switches, SWITCHES, changes)
 
@@ -62,8 +68,10 @@ class Accounts:
             visitor["fault"] = "Another account is remembered here. Please log out first."
         elif login not in ACCOUNTS or not secrets.compare_digest(password.encode(), PASSWORD.encode()):
             visitor["fault"] = "Invalid username or password."
-        elif ACCOUNTS[login]:
-            visitor["step"] = ACCOUNTS[login]
+        elif self.design.fault:
+            visitor["fault"] = self.design.fault
+        elif ACCOUNTS[login] or self.design.question:
+            visitor["step"] = ACCOUNTS[login] or self.design.question
             self._people.send_code(self._state["codes"][login], visitor["step"], to=login)
         else:
             self._enter(visitor)

@@ -1,5 +1,6 @@
 """What all pages of the research site have around them."""
 
+import dataclasses
 import json
 import pathlib
 
@@ -27,6 +28,7 @@ PAGE = """<!doctype html>
 <a href="/" class="~brand">SCC <span>Online</span></a>
 {navigation}
 </header>
+{notice}
 <main>
 {content}
 </main>
@@ -36,7 +38,7 @@ PAGE = """<!doctype html>
 <nav aria-label="Other sites"><a href="https://{foreign}/">The Bar Journal</a>
 <a href="https://{foreign}/events" target="_blank">Events for lawyers</a></nav>
 </footer>
-<script>{alert}{script}</script>
+<script>{alert}const design = {design};{script}</script>
 </html>
 """
 
@@ -62,20 +64,24 @@ class Frame:
 
     def page(self, title, content, login=None):
         """`content` is HTML in which "~word" stands for a name, and whatever came from outside went through `plain`."""
-        switches = self._accounts.switches
-        warning = json.dumps(switches["alert"]).replace("<", "\\u003c")
+        switches, design = self._accounts.switches, self._accounts.design
         text = PAGE.format(
             title=plain(title), content=content, style=STYLE, script=SCRIPT, foreign=FOREIGN_HOST,
             navigation=NAVIGATION.format(login=plain(login)) if login else "",
             frame=f'<iframe title="Advertisement" src="https://{FOREIGN_HOST}/advertisement"></iframe>'
             if switches["foreign_frame"] else "",
-            alert=f"alert({warning});" if switches["alert"] else "")
+            notice=design.notice if login else "", design=script_value(dataclasses.asdict(design)),
+            alert=f"alert({script_value(switches['alert'])});" if switches["alert"] else "")
         return self.part(text)
 
     def part(self, text, status=200):
         """A piece of a page, for the page's own script."""
-        if self._accounts.switches["layout"] == "changed":
-            for usual, new in REBUILT.items():
-                text = text.replace(usual, new)
+        rebuilt = REBUILT if self._accounts.switches["layout"] == "changed" else {}
+        for usual, new in {**rebuilt, **self._accounts.design.wording}.items():
+            text = text.replace(usual, new)
         return reply(self.names.render(text).encode(), "text/html; charset=utf-8", status,
                      **{"Cache-Control": "private"})
+
+
+def script_value(value):
+    return json.dumps(value).replace("<", "\\u003c")

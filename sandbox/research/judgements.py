@@ -1,4 +1,4 @@
-"""The site's collection: invented judgements, the same at every start, and one article among them."""
+"""The site's collection: invented judgements, the same at every start, one article among them, and the reports."""
 
 import dataclasses
 import datetime
@@ -7,7 +7,7 @@ import random
 import textwrap
 
 from documents import pdf
-from research import texts
+from research import passages, reports, texts
 
 COUNT = 640
 LONG, ARTICLE, TWICE = 17, 40, 23  # places of the longest judgement, of the article, and of one with two ids
@@ -28,6 +28,8 @@ class Document:
     headnotes: tuple = ()
     notes: tuple = ()
     paragraphs: tuple = ()
+    row: str = ""  # HTML in place of what the results usually say below the title
+    page: str = ""  # and in place of the usual page
 
     @property
     def day(self):
@@ -55,11 +57,16 @@ class Document:
         return pdf(heading, [f"{remark} {pages[0]}".strip(), *pages[1:]])
 
 
+class Reported(Document):
+    text = reports.WORD
+
+
 @functools.cache
 def collection():
     """By id."""
     documents = [article() if number == ARTICLE else judgement(number) for number in range(COUNT)]
     documents.append(dataclasses.replace(documents[TWICE], id=document_id(COUNT)))
+    documents += [reported(report, document_id(COUNT + place)) for place, report in enumerate(passages.REPORTS, 1)]
     return {document.id: document for document in documents}
 
 
@@ -97,6 +104,13 @@ def judgement(number):
     )
 
 
+def reported(report, id):
+    return Reported(
+        id=id, kind="Judgment", title=report.title, citation=report.citation, date=datetime.date(*report.date),
+        court=report.court, branches=((report.court,),), paragraphs=tuple(text for _, text in report.told),
+        row=report.html(report.row), page=report.html(report.top + report.text))
+
+
 def article():
     return Document(id=document_id(ARTICLE), kind="Article", title="When Does a Notice to Quit Arrive?",
                     citation="(2021) 47 SCC J-12", date=datetime.date(2021, 5, 3), branches=(("Articles",),),
@@ -118,3 +132,10 @@ def paragraph(topic, chance, parties):
     return " ".join(sentences).format(
         first=parties[0], second=parties[1], place=chance.choice(texts.PLACES), month=chance.choice(texts.MONTHS),
         year=chance.randrange(1975, 1986), sum=f"{chance.randrange(2, 900)},000", days=chance.randrange(11, 300))
+
+
+def truth():
+    """What is true of each report, by the id of its document."""
+    documents = [document for document in collection().values() if isinstance(document, Reported)]
+    return {document.id: {"form": report.form, "truth": report.truth}
+            for document, report in zip(documents, passages.REPORTS)}

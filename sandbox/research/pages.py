@@ -12,10 +12,12 @@ EXCERPT = 320
 
 RESULT = """<li>
 <h3><a href="{address}">{title}</a></h3>
-<p><b>{citation}</b></p>
-<p class="~about">{about}</p>
-<p>{excerpt}</p>
+{details}
 </li>"""
+
+DETAILS = """<p><b>{citation}</b></p>
+<p class="~about">{about}</p>
+<p>{excerpt}</p>"""
 
 DOCUMENT = """<article class="~judgment">
 <h1>{title}</h1>
@@ -36,19 +38,26 @@ def address(document, terms=()):
     return "/Members/NoteView.aspx?" + urllib.parse.urlencode({"doc": document.id, "find": ",".join(terms)})
 
 
-def portion(documents, start, terms):
+def portion(documents, start, terms, design):
     """Some of the results, and the button for more."""
-    end = min(start + PORTION, len(documents))
+    end = min(start + (design.portion or PORTION), len(documents))
     items = "".join(result(document, terms) for document in documents[start:end])
-    more = f'<button type="button" id="~more" value="{end}">Load more results</button>' if end < len(documents) else ""
+    label = f"Show next {design.portion} results" if design.portion else "Load more results"
+    more = f'<button type="button" id="~more" value="{end}">{label}</button>' if end < len(documents) else ""
     return f'<ol class="~hits" start="{start + 1}">{items}</ol>{more}'
+
+
+def others(heading, documents):
+    """A list that nobody has searched for."""
+    items = "".join(result(document, ()) for document in documents)
+    return f'<h2>{heading}</h2><ol class="~hits">{items}</ol>' if heading else ""
 
 
 def result(document, terms):
     about = (document.court, document.day, document.kind, f"Document ID {document.id}")
-    return RESULT.format(address=plain(address(document, terms)), title=plain(document.title),
-                         citation=plain(document.citation), about=" &middot; ".join(filter(None, about)),
-                         excerpt=excerpt(document, terms))
+    details = document.row or DETAILS.format(citation=plain(document.citation), excerpt=excerpt(document, terms),
+                                             about=" &middot; ".join(filter(None, about)))
+    return RESULT.format(address=plain(address(document, terms)), title=plain(document.title), details=details)
 
 
 def excerpt(document, terms):
@@ -60,11 +69,14 @@ def excerpt(document, terms):
 
 def view(document, terms, tools):
     """A whole document, with the buttons that stand above it."""
+    tools = f'<div class="~tools">{tools}</div>'
+    if document.page:
+        return f'{tools}<article class="~judgment">{document.page}</article>'
     facts = {"Citation": document.citation, "Court": document.court, "Case number": document.case_number,
              "Decided on" if document.court else "Published on": document.day,
              "Bench": ", ".join(f"{judge}, J." for judge in document.bench),
              "Document type": document.kind, "Document ID": document.id}
-    return f'<div class="~tools">{tools}</div>' + DOCUMENT.format(
+    return tools + DOCUMENT.format(
         title=plain(document.title), content=judgement(document, terms) if document.court else article(document, terms),
         facts="".join(f"<dt>{name}</dt><dd>{plain(value)}</dd>" for name, value in facts.items() if value))
 

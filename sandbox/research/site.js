@@ -11,6 +11,26 @@ const ask = async address => {
 };
 const askText = async address => (await ask(address)).text();
 
+const appearOneByOne = async pieces => {
+  const around = pieces[0]?.parentElement;
+  for (const piece of pieces) piece.remove();
+  for (const piece of pieces.reverse()) {
+    around.prepend(piece);
+    await pause(design.row_after);
+  }
+};
+
+const account = part("~leave");
+if (account && design.account_after) {
+  const door = document.createElement("a");
+  [door.href, door.textContent] = ["/", "Log in"];
+  account.replaceWith(door);
+  setTimeout(() => door.replaceWith(account), design.account_after);
+}
+if (design.reports_clicks) document.addEventListener("click", () => fetch("/Members/Click.aspx"), true);
+const late = document.querySelector("template");
+if (late) setTimeout(() => late.parentElement.replaceChildren(late.content), design.text_after);
+
 // A button that shows one thing and may hide another.
 document.addEventListener("click", event => {
   const button = event.target.closest("[aria-controls]");
@@ -52,6 +72,10 @@ if (part("~refine")) {
 
   const refresh = async () => {
     const mine = ++latest;
+    if (design.list_after) {
+      if (!design.keeps_list) list.innerHTML = design.waiting;
+      await pause(design.list_after);
+    }
     list.setAttribute("aria-busy", "true");
     try {
       const found = await askText("/Members/Results.aspx?" + query());
@@ -60,6 +84,7 @@ if (part("~refine")) {
       if (mine === latest) list.innerHTML = '<p role="alert">The results could not be loaded. Please try again.</p>';
     }
     if (mine === latest) list.removeAttribute("aria-busy");
+    if (design.row_after) await appearOneByOne([...list.querySelectorAll("li")]);
   };
 
   const more = async button => {
@@ -68,7 +93,9 @@ if (part("~refine")) {
     button.disabled = true;
     try {
       const found = await askText("/Members/Results.aspx?" + next);
-      if (mine === latest) button.outerHTML = found;
+      if (mine !== latest) return;
+      if (design.portion) list.innerHTML = found;
+      else button.outerHTML = found;
     } catch {
       button.disabled = false;
     }
@@ -109,6 +136,7 @@ if (part("~refine")) {
     if (!list.querySelector("li")) return;
     await pause(Number(refine.dataset.pause));
     part("~filters").innerHTML = await askText("/Members/Filters.aspx?" + query());
+    if (design.row_after) await appearOneByOne([...part("~filters").querySelectorAll(":scope > ul > li")]);
   });
 }
 

@@ -122,7 +122,11 @@ Task<> NativeAccountModel::loadUsage(NativeAccountSection section) {
   if (!state_.wallet || (needsPlan && !hasPlan)) state_.error = text::kNoUsage;
 }
 
-Task<> NativeAccountModel::reloadProfile() { state_.profile = co_await fetch<AccountProfile>("/profile"); }
+/// After a change of it. The page shows what the tokens tell of it.
+Task<> NativeAccountModel::reloadProfile() {
+  (void)co_await outcome(with_.http.renewTokens(owner_));
+  state_.profile = co_await fetch<AccountProfile>("/profile");
+}
 
 Task<> NativeAccountModel::loadDeletionOptions(bool afterTransferChange) {
   const auto revision = revision_;

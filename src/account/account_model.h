@@ -17,6 +17,8 @@ namespace velmor {
 
 /// The account has changed in a way that the page may want to show.
 struct AccountChanged {};
+/// The person has closed the account in this program.
+struct AccountClosed {};
 
 /// All that the account window shows, as far as it comes from the service.
 struct AccountState {

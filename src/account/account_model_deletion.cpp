@@ -5,6 +5,7 @@
 #include "account/account_model.h"
 #include "auth/billing_failure.h"
 #include "core/identifiers.h"
+#include "core/notifications.h"
 #include "core/record_json.h"
 #include "core/text.h"
 
@@ -119,6 +120,7 @@ Running<bool> NativeAccountModel::confirmDeletion(const std::string& code) {
         if (!accepted || isCurrent()) throw NativeBillingFailure(Kind::invalidResponse);
         clearDeletionState();
         state_.notice = text::kClosed;
+        notify(AccountClosed{});
       },
       [this](std::exception_ptr failure) -> Task<> {
         const auto refusal = refusalIn(failure);

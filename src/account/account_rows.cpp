@@ -4,11 +4,13 @@ namespace velmor::account_rows {
 
 using enum Row::Kind;
 
+std::string wayTo(NativeAccountSection section) { return "account-open-" + titleOf(section); }
+
 Row navigation(NativeAccountSection section, const AccountScreen::Context& context) {
   const auto title = titleOf(section);
   const bool isEnd = section == NativeAccountSection::deletion;
   return {.kind = button,
-          .id = "account-open-" + title,
+          .id = wayTo(section),
           .text = title,
           .style = isEnd ? "navigation danger" : "navigation",
           .wide = true,

@@ -8,7 +8,8 @@
 /// The rows that several sections of the account window share.
 namespace velmor::account_rows {
 
-/// Leads on to another section.
+/// The id of whatever leads on to the section: who comes back from there goes on at it.
+std::string wayTo(NativeAccountSection section);
 Row navigation(NativeAccountSection section, const AccountScreen::Context& context);
 /// Opens a page, or a new letter.
 Row pageLink(const std::string& id, const std::string& text, const std::string& address,

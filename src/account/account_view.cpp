@@ -15,6 +15,7 @@ using enum Row::Kind;
 
 constexpr int kWidth = 560;
 constexpr int kHeight = 590;
+constexpr auto kBack = "account-back";
 
 }  // namespace
 
@@ -73,13 +74,16 @@ NativeAccountSection NativeAccountView::section() const {
 void NativeAccountView::open(NativeAccountSection section) {
   path_.push_back(section);
   showSection();
+  header_->redrawAndLeadTo(kBack);
 }
 
 void NativeAccountView::back() {
   // A second press may come before the button of the first is gone.
   if (path_.empty()) return;
+  const auto left = section();
   path_.pop_back();
   showSection();
+  body_->redrawAndLeadTo(account_rows::wayTo(left));
 }
 
 void NativeAccountView::showSection() {
@@ -124,7 +128,7 @@ Row NativeAccountView::header() {
   if (!path_.empty() && !state.hasBindingConflict) {
     const auto above = path_.size() > 1 ? path_[path_.size() - 2] : NativeAccountSection::account;
     all.rows.push_back({.kind = button,
-                        .id = "account-back",
+                        .id = kBack,
                         .text = titleOf(above),
                         .icon = "go-previous-symbolic",
                         .style = "flat",
@@ -169,7 +173,7 @@ Row NativeAccountView::body() {
   }
   if (state.notice) {
     all.rows.push_back(
-        {.kind = alert, .text = *state.notice, .icon = "emblem-ok-symbolic", .style = "secondary"});
+        {.kind = alert, .text = *state.notice, .icon = "AccountDone-symbolic", .style = "secondary"});
   }
   if (state.hasBindingConflict) {
     all.rows.push_back(

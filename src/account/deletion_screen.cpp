@@ -3,6 +3,7 @@
 #include "account/account_rows.h"
 #include "account/account_screens.h"
 #include "core/build_settings.h"
+#include "core/typed_code.h"
 
 namespace velmor {
 namespace {
@@ -152,7 +153,7 @@ class DeletionScreen : public AccountScreen {
   }
 
   void addConfirmation(std::vector<Row>& rows, const AccountState& state) {
-    const bool complete = state.transferPayload() && NativeAccountModel::isValidDeletionCode(code_);
+    const bool complete = state.transferPayload() && NativeAccountModel::isValidDeletionCode(codeIn(code_));
     rows.push_back({.text = "Enter the six-digit code sent to " + state.challenge->maskedEmail +
                             ". It expires in 10 minutes."});
     rows.push_back({.kind = entry,
@@ -182,7 +183,7 @@ class DeletionScreen : public AccountScreen {
                    "Apple subscription."
                  : "Access ends immediately. This won’t cancel your Apple subscription.",
          .consent = "Close account"});
-    if (sure) context_.model->confirmDeletion(code_);
+    if (sure) context_.model->confirmDeletion(codeIn(code_));
   }
 
   Row codeButton(const AccountState& state) const {

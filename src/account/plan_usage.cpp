@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <numeric>
 
+#include "account/account_rows.h"
 #include "account/billing_rows.h"
 #include "core/dates.h"
 
@@ -107,7 +108,7 @@ Row creditsCard(const BillingScreen& screen) {
   }
   if (!screen.showPacks) {
     all.rows.push_back({.kind = button,
-                        .id = "account-view-credits",
+                        .id = account_rows::wayTo(NativeAccountSection::credits),
                         .text = "View credits",
                         .icon = "AccountCredits-symbolic",
                         .onPress = screen.openCredits});

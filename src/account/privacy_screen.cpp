@@ -19,7 +19,7 @@ class PrivacyScreen : public AccountScreen {
     Row all{.kind = card, .enabled = !state.busy(), .spacing = 12};
     if (consent.allowed) {
       all.rows.push_back({.text = *consent.allowed ? "On for your account" : "Off for your account",
-                          .icon = *consent.allowed ? "emblem-ok-symbolic" : "AccountOff-symbolic",
+                          .icon = *consent.allowed ? "AccountDone-symbolic" : "AccountOff-symbolic",
                           .style = "headline"});
     }
     addDisclosure(all.rows);

@@ -1,6 +1,7 @@
 #include "account/account_rows.h"
 #include "account/account_screens.h"
 #include "core/text.h"
+#include "core/typed_code.h"
 
 namespace velmor {
 namespace {
@@ -77,7 +78,7 @@ class ProfileScreen : public AccountScreen {
     all.rows.push_back({.text = "Phone number", .style = "headline"});
     if (!profile.phone.value_or("").empty()) {
       all.rows.push_back(
-          {.text = *profile.phone, .icon = verified ? "emblem-ok-symbolic" : "call-start-symbolic"});
+          {.text = *profile.phone, .icon = verified ? "AccountDone-symbolic" : "call-start-symbolic"});
     }
     if (!editingPhone_) {
       all.rows.push_back({.kind = button,
@@ -144,7 +145,7 @@ class ProfileScreen : public AccountScreen {
     context_.redraw();
   }
   Task<> verifyCode() {
-    const auto verifying = context_.model->verifyPhoneCode(code_);
+    const auto verifying = context_.model->verifyPhoneCode(codeIn(code_));
     if (co_await verifying) closePhoneEditor();
     context_.redraw();
   }

@@ -183,7 +183,7 @@ void DesktopApp::start() {
                                            .websiteData = services_->websiteData,
                                            .appearance = services_->appearance,
                                            .vault = services_->vault,
-                                           .connections = services_->signInWindow,
+                                           .connections = services_->googleSignIn,
                                            .plugins = services_->plugins,
                                            .runtime = services_->runtime,
                                            .host = *this,

@@ -4,6 +4,7 @@
 #include <array>
 #include <utility>
 
+#include "account/account_model.h"
 #include "app/error_view.h"
 #include "browser/computer_use_request.h"
 #include "core/auth_failure.h"
@@ -58,6 +59,9 @@ DesktopRootController::DesktopRootController(Collaborators with)
 void DesktopRootController::start() {
   observers_.push_back(observe<SessionChanged>([this](const auto&) { showCurrentSession(false); }));
   observers_.push_back(observe<AccountErased>([this](const auto&) { showCurrentSession(false); }));
+  // From another window the person wouldn't see what this one tells of it.
+  observers_.push_back(
+      observe<AccountClosed>([this](const auto&) { bringToFront(with_.host.window().get()); }));
   observers_.push_back(observe<UpdateRollbackRequired>([this](const auto&) { showCurrentSession(true); }));
   observers_.push_back(observe<AppearanceChanged>([this](const auto&) {
     if (page_) page_->applyAppearance();

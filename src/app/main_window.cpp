@@ -9,7 +9,8 @@
 namespace velmor {
 namespace {
 
-constexpr int kWidth = 850;
+/// Half of a small screen: desktops that put windows side by side cut off whatever wants more.
+constexpr int kWidth = 640;
 constexpr int kHeight = 600;
 
 }  // namespace

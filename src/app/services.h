@@ -61,6 +61,8 @@ struct Services {
   WebsiteData researchSiteData;
   WebSignInWindow signInWindow;
   BrowserSignIn signInBrowser;
+  /// Where Google asks people to sign in.
+  WebSignIn& googleSignIn;
 
   UpdateServices webBuilds;
   NativeUpdates& updates = webBuilds.updates;

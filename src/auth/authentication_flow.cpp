@@ -6,6 +6,7 @@
 #include "core/build_settings.h"
 #include "core/identifiers.h"
 #include "core/text.h"
+#include "core/typed_code.h"
 #include "identity/identity_error.h"
 #include "identity/ui_error.h"
 
@@ -67,6 +68,7 @@ void NativeAuthenticationFlow::go(Step to) {
 void NativeAuthenticationFlow::submit() {
   if (form_.busy) return;
   form_.email = trimmed(form_.email);
+  form_.code = codeIn(form_.code);
   perform([this]() -> Task<> { co_await submission(); });
 }
 

@@ -7,6 +7,7 @@
 #include "core/completion.h"
 #include "core/desktop_failure.h"
 #include "desktop/bring_to_front.h"
+#include "desktop/notice.h"
 #include "desktop/sheet.h"
 
 namespace velmor {
@@ -34,11 +35,14 @@ Task<NativeSessionSnapshot> NativeAuthenticationPresenter::present(Ref<GtkWindow
   // It may stand over another window, where nobody would look for it.
   if (isOpen()) bringToFront(current_.lock()->sheet.window());
   if (!over || isOpen()) throw NativeAuthFailure::busy();
-  const auto presentation = std::make_shared<Presentation>(services_, over, mode);
+  auto presentation = std::make_shared<Presentation>(services_, over, mode);
   current_ = presentation;
   const auto session = co_await outcome(presentation->result());
   presentation->cancel();  // Whatever has ended it: from now on it counts as closed.
   followSession_();
+  const bool changedPassword = session.succeeded() && presentation->view.changesPassword();
+  presentation.reset();
+  if (changedPassword) showNotice(over.get(), "Your password has been changed.", "");
   co_return session.value();
 }
 

@@ -80,10 +80,10 @@ AuthenticationScreen screenOf(Form::Step step) {
               .submit = "Continue",
               .links = {kBack}};
     case changePassword:
-      return {.title = "Reset password",
+      return {.title = "Change password",
               .prompt = "Enter your current password and choose a new one.",
               .fields = {kCurrentPassword, kNewPassword, kConfirmation},
-              .submit = "Reset password",
+              .submit = "Change password",
               .links = {kBack}};
   }
   __builtin_unreachable();

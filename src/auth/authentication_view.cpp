@@ -89,7 +89,9 @@ Row NativeAuthenticationView::rows() {
                     .icon = "AuthBrand-symbolic",
                     .style = "brand",
                     .centred = true}}};
-  if (!reason_.empty()) all.rows.push_back(notice(reason_));
+  // The next steps may be another person's.
+  const bool begins = flow_->form().step == NativeAuthenticationForm::Step::signIn;
+  if (begins && !reason_.empty()) all.rows.push_back(notice(reason_));
   all.rows.push_back(card());
   all.rows.push_back(footer(flow_));
   return all;
@@ -166,8 +168,6 @@ Row NativeAuthenticationView::field(const AuthenticationScreen::Field& field) {
                     .placeholder = field.placeholder,
                     .purpose = field.purpose,
                     .label = field.label,
-                    // GTK 4.8 announces no alert. This is read with the entry that gets the focus.
-                    .description = form.message.value_or(reason_),
                     .onPress = [flow = flow_] { flow->submit(); },
                     .onText = [&form, field](const auto& text) { field.textIn(form) = text; }}}};
 }
@@ -189,6 +189,10 @@ void NativeAuthenticationView::focusNext() {
 DesktopAuthenticationView::DesktopAuthenticationView(SignInServices& services, std::string_view mode,
                                                      NativeAuthenticationFlow::Completed completed)
     : flow_(std::make_shared<NativeAuthenticationFlow>(services, mode, std::move(completed))), view_(flow_) {}
+
+bool DesktopAuthenticationView::changesPassword() const {
+  return flow_->form().step == NativeAuthenticationForm::Step::changePassword;
+}
 
 DesktopAuthenticationView::~DesktopAuthenticationView() { flow_->cancel(); }
 

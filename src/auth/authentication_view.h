@@ -21,7 +21,7 @@ class NativeAuthenticationView {
   NativeAuthenticationView(const NativeAuthenticationView&) = delete;
 
   GtkWidget* widget() const { return root_.get(); }
-  /// Says above the form why the person finds it; nothing for an empty text.
+  /// Says above the first step why the person finds it; nothing for an empty text.
   void explain(const std::string& reason);
 
  private:
@@ -50,6 +50,8 @@ class DesktopAuthenticationView {
 
   GtkWidget* widget() const { return view_.widget(); }
   void explain(const std::string& reason) { view_.explain(reason); }
+  /// Whether the person is, or was to the end, at the step for a new password of their own choice.
+  bool changesPassword() const;
 
  private:
   std::shared_ptr<NativeAuthenticationFlow> flow_;

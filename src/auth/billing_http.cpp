@@ -108,6 +108,10 @@ Task<Bytes> NativeBillingHTTP::send(std::string method, std::string path, std::o
   co_return std::move(response.body);
 }
 
+Task<> NativeBillingHTTP::renewTokens(Authorization authorization) {
+  co_await tokenOf(std::move(authorization), true);
+}
+
 Task<std::string> NativeBillingHTTP::tokenOf(Authorization authorization, bool forceRefresh) {
   requireCurrent(authorization);
   const auto session = co_await session_.read(forceRefresh);

@@ -45,6 +45,9 @@ class NativeBillingHTTP {
   Task<Json> patch(std::string path, Fields body, Authorization authorization);
   Task<Json> remove(std::string path, Fields body, Authorization authorization);
 
+  /// For a change of what the tokens tell of the person.
+  Task<> renewTokens(Authorization authorization);
+
   /// Whether the account that once registered this proof has been erased. Needs no session.
   Task<bool> erasureStatus(std::string proof);
 

@@ -25,6 +25,9 @@ bool isOurScheme(const std::string& address) {
   return url && url->scheme() == "velmorlaw";
 }
 
+/// In the person's browser, other links are opened meanwhile, too.
+bool isAnswer(const std::string& address) { return address.starts_with("velmorlaw://integrations/"); }
+
 Task<std::string> ended(Running<std::string> connecting) { co_return co_await connecting.toEnd(); }
 
 }  // namespace
@@ -40,7 +43,8 @@ Task<Json> Integration::open(Json options, SessionGuard session) {
   if (!url || !isConnectionPage(*url) || isOpen) throw DesktopFailure::invalidInput();
 
   connecting_ = spawn([this, page = url->text()]() -> Task<std::string> {
-    co_return co_await window_.present({.url = page, .parent = host_.window(), .isAnswer = isOurScheme});
+    co_return co_await window_.present(
+        {.url = page, .parent = host_.window(), .isAnswer = isAnswer, .isRefusal = isOurScheme});
   });
   const auto answer = co_await outcome(bound(session, ended(*connecting_)));
   try {

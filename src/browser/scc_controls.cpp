@@ -15,44 +15,41 @@ SCCControls::SCCControls(const Collaborators& with)
 
 SCCToolbarActions SCCControls::actions() {
   auto& state = with_.workflow.state;
-  return {.go =
-              [&state](bool back) {
-                if (!state.isHeld() && state.tabs.active()) state.tabs.active()->go(back);
-              },
-          .cancel = [this] { with_.operations.cancel(true); },
-          .selectTab =
-              [&state](const auto& tab) {
-                if (!state.isBusy()) state.tabs.activate(tab);
-              },
-          .closeTab = [this] { closeTab(); },
-          .type = [this](const auto& text) { with_.stage.change([&](auto& texts) { texts.input = text; }); },
-          .search =
-              [this] {
-                start([this, query = with_.stage.texts().input](OfflineAccount account) -> Task<> {
-                  co_await research_.search(query, options_, account);
-                });
-              },
-          .showOptions =
-              [this] {
-                if (sheet_) return;
-                start([this](OfflineAccount account) -> Task<> { co_await showOptions(account); });
-              },
-          .findCitation =
-              [this] {
-                start([this, citation = with_.stage.texts().input](OfflineAccount account) -> Task<> {
-                  co_await research_.findCitation(citation, account);
-                });
-              },
-          .savePDF =
-              [this] {
-                start([this, citation = with_.stage.texts().input](OfflineAccount account) -> Task<> {
-                  co_await pdfSaving_.save(citation, account);
-                });
-              },
-          .showSavedContent = [this] { showSavedContent(); },
-          .skipSearch = with_.skipSearch,
-          .showQueue = with_.showQueue,
-          .showWorkspace = with_.showMainWindow};
+  return {
+      .go =
+          [&state](bool back) {
+            if (!state.isHeld() && state.tabs.active()) state.tabs.active()->go(back);
+          },
+      .cancel = [this] { with_.operations.cancel(true); },
+      .selectTab =
+          [&state](const auto& tab) {
+            if (!state.isBusy()) state.tabs.activate(tab);
+          },
+      .closeTab = [this] { closeTab(); },
+      .type = [this](const auto& text) { with_.stage.change([&](auto& texts) { texts.input = text; }); },
+      .search =
+          [this] {
+            start([this, query = with_.stage.texts().input](OfflineAccount account) -> Task<> {
+              co_await research_.search(query, options_, account);
+            });
+          },
+      .showOptions =
+          [this] {
+            if (sheet_) return;
+            start([this](OfflineAccount account) -> Task<> { co_await showOptions(account); });
+          },
+      .findCitation =
+          [this] {
+            start([this, citation = with_.stage.texts().input](OfflineAccount account) -> Task<> {
+              co_await research_.findCitation(citation, account);
+            });
+          },
+      .savePDF =
+          [this] { start([this](OfflineAccount account) -> Task<> { co_await pdfSaving_.save(account); }); },
+      .showSavedContent = [this] { showSavedContent(); },
+      .skipSearch = with_.skipSearch,
+      .showQueue = with_.showQueue,
+      .showWorkspace = with_.showMainWindow};
 }
 
 void SCCControls::start(AsyncFunction<void(OfflineAccount account)> work) {

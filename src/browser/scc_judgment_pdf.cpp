@@ -12,6 +12,7 @@ constexpr std::chrono::minutes kLongestWait{3};
 constexpr std::chrono::seconds kLongestOpening{20};
 constexpr std::chrono::milliseconds kBetweenLooks{250};
 constexpr int kLooksAtPrintView = 20;
+constexpr auto kNotFinished = "SCC did not finish the download. Your findings are still saved.";
 
 }  // namespace
 
@@ -50,7 +51,7 @@ Task<TransitFile> SCCJudgmentPdf::receive(Request request, Json source, SCCHolde
   });
   const Part<> limit([&clock = with_.clock, request]() -> Task<> {
     co_await clock.sleep(kLongestWait);
-    request->fail(DesktopFailure::manual("SCC did not finish the download. Your findings are still saved."));
+    request->fail(DesktopFailure::manual(kNotFinished));
   });
   co_return co_await request->file();
 }
@@ -105,12 +106,24 @@ Task<> SCCJudgmentPdf::confirm(Request request, Json source, SCCHolder holder) {
     request->truePrintPages = static_cast<int>(*pages);
     request->source = tab;
     with_.window.say("Downloading the complete TruePrint PDF…");
-    co_return;
+    co_return co_await watchPrinting(request, holder);
   }
   if (request->hasDownload()) co_return;
   handOver(isPrintView() ? "SCC is preparing the PDF. Confirm the full judgement if asked."
                          : "Finish in SCC. Open Full Screen if needed, then choose Save Document.",
            holder);
+}
+
+/// Only the site's page tells that there will be no PDF.
+Task<> SCCJudgmentPdf::watchPrinting(Request request, SCCHolder holder) {
+  while (!request->hasDownload()) {
+    co_await with_.clock.sleep(kBetweenLooks);
+    const auto reply =
+        co_await outcome(with_.pages.send("SCC_READ_EXECUTION_PROGRESS", Json::object(), holder));
+    co_await stopIfCancelled();
+    const bool hasFailed = reply.succeeded() && optionalFlag(reply.value(), "failed") == true;
+    if (hasFailed || request->source->isErrorPage()) throw DesktopFailure::manual(kNotFinished);
+  }
 }
 
 void SCCJudgmentPdf::handOver(const std::string& hint, const SCCHolder& holder) {

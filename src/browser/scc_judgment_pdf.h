@@ -37,6 +37,7 @@ class SCCJudgmentPdf {
   Task<> print(Request request, Json source, SCCHolder holder);
   Task<> openViewer(Request request, Json source, SCCHolder holder, int popupCount);
   Task<> confirm(Request request, Json source, SCCHolder holder);
+  Task<> watchPrinting(Request request, SCCHolder holder);
   void handOver(const std::string& hint, const SCCHolder& holder);
 
   SCCWorkflow with_;

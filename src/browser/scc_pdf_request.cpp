@@ -27,6 +27,7 @@ bool SCCPdfRequest::take(WebKitDownload* download, const SCCTabs::Tab& from, con
   const bool isFromRightTab = from && (from == source || (!truePrintPages && from == shown));
   if (download_ || file_.settled() || !isFromRightTab) return false;
   download_ = Ref<WebKitDownload>::keep(download);
+  source = from;
   isRunning_ = true;
   const TransitFile file(transitFolder_, "velmor-download-scc-");
   // The library may still put a file there that was complete when it was cancelled.

@@ -29,7 +29,7 @@ class SCCPdfRequest {
   SCCPdfRequest(const SCCPdfRequest&) = delete;
 
   /// Where the site makes the PDF. Until it has told the number of its pages, the PDF may also come from
-  /// whatever tab is shown.
+  /// whatever tab is shown, which then is the source.
   SCCTabs::Tab source;
   std::optional<int> truePrintPages;
 

@@ -1,37 +1,42 @@
 #include "browser/scc_pdf_saving.h"
 
 #include "browser/scc_operations.h"
-#include "browser/scc_pdf_request.h"
 #include "browser/scc_site_pages.h"
 #include "core/desktop_failure.h"
-#include "core/text.h"
 
 namespace velmor {
 namespace {
 
 constexpr std::chrono::minutes kLongestWait{5};
 
+/// The person may have gone from one judgement to another before the site made the PDF.
+Task<std::string> titleFrom(SCCTabs::Tab tab) {
+  const auto reply = co_await outcome(tab->call({{"type", "SCC_READ_CITATION_RESULT"}}));
+  co_await stopIfCancelled();
+  const auto citation = reply.succeeded() ? optionalText(reply.value(), "citation") : std::nullopt;
+  co_return citation && !citation->empty() ? *citation + " · PDF" : "SCC PDF";
+}
+
 }  // namespace
 
-Task<> SCCPdfSaving::save(std::string citation, OfflineAccount account) {
+Task<> SCCPdfSaving::save(OfflineAccount account) {
   const auto tab = with_.state.tabs.active();
   if (!isAt(tab, scc_pages::kJudgement) && !isAt(tab, scc_pages::kPrintView)) {
     throw DesktopFailure::manual("Open a citation document before saving its PDF.");
   }
   const SCCManualHold manual(with_.state, account);
   with_.window.say("Select the SCC PDF page range and click Save. The completed PDF will be saved securely.");
-  const auto file = co_await fetch(tab, manual.holder());
-  const auto title = trimmed(citation);
-  co_await captures_.savePDF(file.path(), title.empty() ? "SCC PDF" : title + " · PDF", account);
+  const auto pdf = std::make_shared<SCCPdfRequest>(transitFolder_, tab);
+  const auto file = co_await fetch(pdf, manual.holder());
+  co_await captures_.savePDF(file.path(), co_await titleFrom(pdf->source), account);
   with_.window.say("PDF saved for offline reading");
 }
 
-Task<TransitFile> SCCPdfSaving::fetch(SCCTabs::Tab tab, SCCHolder holder) {
-  const auto pdf = std::make_shared<SCCPdfRequest>(transitFolder_, tab);
+Task<TransitFile> SCCPdfSaving::fetch(std::shared_ptr<SCCPdfRequest> pdf, SCCHolder holder) {
   with_.state.awaitPDF(pdf);
   // In the print view the person has only to press "Save".
   std::optional<Part<>> triggering;
-  if (isAt(tab, scc_pages::kJudgement)) {
+  if (isAt(pdf->source, scc_pages::kJudgement)) {
     triggering.emplace([this, pdf, holder]() -> Task<> { co_await trigger(pdf, holder); });
   }
   const Part<> limit([&clock = with_.clock, pdf]() -> Task<> {

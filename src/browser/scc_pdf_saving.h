@@ -1,9 +1,10 @@
 #pragma once
 
 #include <filesystem>
-#include <string>
+#include <memory>
 #include <utility>
 
+#include "browser/scc_pdf_request.h"
 #include "browser/scc_workflow.h"
 #include "platform/transit_file.h"
 #include "research/scc_capture_store.h"
@@ -16,12 +17,12 @@ class SCCPdfSaving {
   SCCPdfSaving(const SCCWorkflow& with, SCCCaptureStore& captures, std::filesystem::path transitFolder)
       : with_(with), captures_(captures), transitFolder_(std::move(transitFolder)) {}
 
-  /// Waits up to five minutes for the PDF of the judgement that is shown. `citation` is its title, if there
-  /// is one. Throws `DesktopFailure` or `OfflineError` with a text for the person.
-  Task<> save(std::string citation, OfflineAccount account);
+  /// Waits up to five minutes for the PDF of the judgement that is shown, and names it by the citation that
+  /// stands where it came from. Throws `DesktopFailure` or `OfflineError` with a text for the person.
+  Task<> save(OfflineAccount account);
 
  private:
-  Task<TransitFile> fetch(SCCTabs::Tab tab, SCCHolder holder);
+  Task<TransitFile> fetch(std::shared_ptr<SCCPdfRequest> pdf, SCCHolder holder);
   Task<> trigger(std::shared_ptr<SCCPdfRequest> pdf, SCCHolder holder);
 
   SCCWorkflow with_;

@@ -1,6 +1,7 @@
 #include "browser/scc_run_texts.h"
 
 #include <algorithm>
+#include <array>
 #include <map>
 #include <string_view>
 
@@ -53,9 +54,11 @@ SCCRunTexts sccRunTexts(const Json& summary, int queued) {
   const auto completed = optionalInteger(progress, "completedQueries").value_or(0);
   const auto total = optionalInteger(progress, "totalQueries").value_or(0);
   shown.title = firstCharacters(optionalText(summary, "query").value_or(kResearch), kLongestTitle);
+  const auto status = optionalText(summary, "status").value_or("");
+  constexpr std::array kNews = {"needs_connection", "completed", "partial", "failed", "cancelled"};
+  shown.isNews = std::ranges::find(kNews, status) != kNews.end();
   const auto problem = optionalText(objectAt(summary, "error"), "message");
-  shown.detail = problem == kSCCSignIn ? "Sign in to SCC Online"
-                                       : labelOf(stage, optionalText(summary, "status").value_or(""));
+  shown.detail = problem == kSCCSignIn ? "Sign in to SCC Online" : labelOf(stage, status);
   if (total > 0) {
     shown.detail += stage == "saved" ? " · " + ofAll(completed, total) + " searches complete"
                                      : " · Search " + ofAll(std::min(completed + 1, total), total);

@@ -21,6 +21,8 @@ struct SCCRunTexts {
   std::string queue = "Computer Use";
   std::string title;
   std::string detail;
+  /// It tells that the run has ended or waits for the person.
+  bool isNews = false;
   /// How much is done, from 0 to 1, once that is known.
   std::optional<double> progress;
   /// The search under way, if the person may skip it.

@@ -41,6 +41,7 @@ Json SCCStoredSource::expectedSourcePayload(const std::string& id, bool includeJ
           {"documentId", id},
           {"expectedCitation", citation},
           {"expectedDate", optionalText(record, "date").value_or("")},
+          {"expectedKey", key},
           {"includeJudgment", includeJudgment}};
 }
 

@@ -94,7 +94,9 @@ Row sccToolbar(const SCCWindowTexts& texts, const SCCTabs& tabs, const SCCToolba
            .spacing = 8,
            .rows = {navigation(tabs, actions), search(texts, actions), activity(texts, actions)}};
   if (!texts.runs.detail.empty()) {
-    rows.rows.push_back({.text = texts.runs.detail, .style = "callout secondary"});
+    // It changes with every search, and most of that is nothing to be read out.
+    rows.rows.push_back(
+        {.kind = texts.runs.isNews ? alert : text, .text = texts.runs.detail, .style = "callout secondary"});
   }
   if (texts.runs.progress) {
     rows.rows.push_back(

@@ -115,7 +115,11 @@ Task<> DesktopFiles::askAndWrite(Document document, Ref<GtkWindow> window, Offli
           saveFile(*path, *bytes, [&] { accounts.ensureCurrent(account); });
         });
       });
-  co_await writing.toEnd();
+  try {
+    co_await writing.toEnd();
+  } catch (const std::system_error& failure) {
+    throw DesktopFailure::manual("The document was not saved: " + failure.code().message() + ".");
+  }
 }
 
 /// The window's own button: nobody but the person waits for the answer.

@@ -3,7 +3,7 @@
 namespace velmor {
 
 NativeAuthFailure NativeAuthFailure::keychain() {
-  return {Kind::keychain, "Secure account storage is unavailable. Unlock the device and try again."};
+  return {Kind::keychain, "Your keyring is locked or unavailable. Unlock it and try again."};
 }
 NativeAuthFailure NativeAuthFailure::invalidInput(std::string field) {
   auto text = "A valid " + field + " is required.";

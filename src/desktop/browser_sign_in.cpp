@@ -12,7 +12,7 @@ Ref<GtkWidget> notice() {
   auto* page = ADW_STATUS_PAGE(widget.get());
   adw_status_page_set_icon_name(page, "web-browser-symbolic");
   adw_status_page_set_title(page, "Continue in your browser");
-  adw_status_page_set_description(page, "Sign in there. This window closes by itself.");
+  adw_status_page_set_description(page, "Finish there. This window closes by itself.");
   return widget;
 }
 

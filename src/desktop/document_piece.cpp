@@ -35,13 +35,14 @@ std::string withBearableLines(std::string_view text) {
 DocumentPiece::DocumentPiece(const Used& used)
     : RowPiece(gtk_scrolled_window_new(), used), view_(GTK_TEXT_VIEW(gtk_text_view_new())) {
   gtk_text_view_set_editable(view_, FALSE);
-  gtk_text_view_set_cursor_visible(view_, FALSE);
   gtk_text_view_set_wrap_mode(view_, GTK_WRAP_WORD_CHAR);
   gtk_scrolled_window_set_child(GTK_SCROLLED_WINDOW(widget()), GTK_WIDGET(view_));
   gtk_widget_set_vexpand(widget(), TRUE);
 }
 
 void DocumentPiece::update() {
+  gtk_accessible_update_property(GTK_ACCESSIBLE(view_), GTK_ACCESSIBLE_PROPERTY_LABEL, row().label.c_str(),
+                                 -1);
   if (std::exchange(shown_, row().text) == row().text) return;
   stop();
   const auto buffer = Ref<GtkTextBuffer>::adopt(gtk_text_buffer_new(nullptr));
@@ -49,7 +50,12 @@ void DocumentPiece::update() {
   gtk_text_view_set_buffer(view_, buffer.get());
   gtk_adjustment_set_value(gtk_scrolled_window_get_vadjustment(GTK_SCROLLED_WINDOW(widget())), 0);
   given_ = 0;
-  if (addPart()) frames_ = gtk_widget_add_tick_callback(widget(), &DocumentPiece::onFrame, this, nullptr);
+  const bool more = addPart();
+  // The text has moved the caret to its end, but a screen reader reads on from there.
+  GtkTextIter start;
+  gtk_text_buffer_get_start_iter(buffer.get(), &start);
+  gtk_text_buffer_place_cursor(buffer.get(), &start);
+  if (more) frames_ = gtk_widget_add_tick_callback(widget(), &DocumentPiece::onFrame, this, nullptr);
 }
 
 void DocumentPiece::stop() {

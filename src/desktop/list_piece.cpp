@@ -43,6 +43,10 @@ void ListPiece::fill(GtkListItem* place) {
   gtk_list_item_set_child(place, piece->widget());
   // Only what is in the row can be used.
   gtk_list_item_set_activatable(place, FALSE);
+  // GTK 4.12 brought it. Before, the keyboard never stopped at the row itself.
+  if (g_object_class_find_property(G_OBJECT_GET_CLASS(place), "focusable")) {
+    g_object_set(place, "focusable", FALSE, nullptr);
+  }
 }
 
 void ListPiece::updateIds() {

@@ -24,6 +24,10 @@ constexpr auto kElements =
 constexpr std::size_t kBuffer = kSampleRate / 50;
 constexpr guint kTick = 20;
 
+// Paused before so much has passed, some sound servers would stay silent afterwards for as long as the pause
+// was.
+constexpr GstClockTime kFirstSound = 300 * GST_MSECOND;
+
 GstClockTime timeOf(std::size_t samples) { return gst_util_uint64_scale(samples, GST_SECOND, kSampleRate); }
 
 }  // namespace
@@ -42,12 +46,9 @@ class Loudspeaker::Line : public std::enable_shared_from_this<Line> {
     follow(pipeline);
   }
 
-  void pause() {
-    const std::lock_guard lock(mutex_);
-    const bool inWord = !words_.empty() && words_.front().first < now_;
-    pauseAt_ = inWord ? words_.front().second : now_;
-  }
+  void pause() { pauses_ = true; }
   void resume(GstElement* pipeline) {
+    pauses_ = false;
     pauseAt_.reset();
     if (!std::exchange(paused_, false)) return;
     gst_element_set_state(pipeline, GST_STATE_PLAYING);
@@ -100,6 +101,13 @@ class Loudspeaker::Line : public std::enable_shared_from_this<Line> {
     }
   }
 
+  /// Now, where no word is being said.
+  GstClockTime endOfWord() {
+    const std::lock_guard lock(mutex_);
+    const bool inWord = !words_.empty() && words_.front().first < now_;
+    return inWord ? words_.front().second : now_;
+  }
+
   /// Calls `tick` on this thread for as long as the pipeline plays.
   void follow(GstElement* pipeline) {
     pipeline_ = pipeline;
@@ -118,8 +126,9 @@ class Loudspeaker::Line : public std::enable_shared_from_this<Line> {
         if (const auto tell = onMark.lock()) (*tell)(mark);
       });
     }
-    // Paused before the first sound has passed, some sound servers would never play it.
-    if (!pauseAt_ || now_ == 0 || now_ < *pauseAt_) return G_SOURCE_CONTINUE;
+    if (!pauses_ || now_ < kFirstSound) return G_SOURCE_CONTINUE;
+    if (!pauseAt_) pauseAt_ = endOfWord();
+    if (now_ < *pauseAt_) return G_SOURCE_CONTINUE;
     paused_ = true;
     gst_element_set_state(pipeline_, GST_STATE_PAUSED);
     return G_SOURCE_REMOVE;
@@ -136,6 +145,7 @@ class Loudspeaker::Line : public std::enable_shared_from_this<Line> {
   // Of the pipeline's thread.
   GstElement* pipeline_ = nullptr;
   GstClockTime now_ = 0;
+  bool pauses_ = false;
   std::optional<GstClockTime> pauseAt_;
   bool paused_ = false;
 };

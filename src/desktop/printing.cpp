@@ -58,9 +58,24 @@ void noteEnd(WebKitPrintOperation* operation, const SharedPrinting& printing) {
                          });
 }
 
+/// What the person asks for is no row of a script's.
+void startAnewWithEachPress(WebKitWebView* view) {
+  GtkEventController* presses = gtk_event_controller_legacy_new();
+  gtk_event_controller_set_propagation_phase(presses, GTK_PHASE_CAPTURE);
+  connect<gboolean(GtkEventControllerLegacy*, GdkEvent*)>(
+      presses, "event", [printing = printingOf(view)](auto*, GdkEvent* event) -> gboolean {
+        const auto type = gdk_event_get_event_type(event);
+        const bool isPress = type == GDK_BUTTON_PRESS || type == GDK_KEY_PRESS || type == GDK_TOUCH_BEGIN;
+        if (isPress) printing->inARow = 0;
+        return FALSE;
+      });
+  gtk_widget_add_controller(GTK_WIDGET(view), presses);
+}
+
 }  // namespace
 
 void printOnlyForThePerson(WebKitWebView* view) {
+  startAnewWithEachPress(view);
   connect<gboolean(WebKitWebView*, WebKitPrintOperation*)>(
       view, "print", [printing = printingOf(view)](auto* printed, auto* operation) -> gboolean {
         if (printing->isTooMuch() || !isPersonAt(printed)) return TRUE;

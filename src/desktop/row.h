@@ -29,7 +29,7 @@ struct Row {
     list,    // rows below one another, as many as one likes, each with an id; it scrolls by itself
     column,  // rows below one another
     card,    // a column with a frame of its own
-    line,    // rows beside one another
+    line,    // rows beside one another, and on further lines where there is no room for that
   };
   /// What is typed into an entry, for whatever helps with the typing.
   enum class Purpose { any, name, email, digits };
@@ -47,8 +47,6 @@ struct Row {
   Purpose purpose = Purpose::any;
   /// Read aloud where the text doesn't say enough.
   std::string label;
-  /// Read aloud after an entry's name, such as what went wrong with it.
-  std::string description;
 
   /// Classes of resources/style/rows.css, with spaces between them.
   std::string style;

@@ -6,10 +6,12 @@
 #include <utility>
 
 #include "core/text.h"
+#include "desktop/announcement.h"
 #include "desktop/document_piece.h"
 #include "desktop/list_piece.h"
 #include "desktop/long_words.h"
 #include "desktop/one_line.h"
+#include "desktop/wrapping_line.h"
 
 namespace velmor {
 namespace {
@@ -82,11 +84,26 @@ class TextPiece : public RowPiece {
  public:
   TextPiece(GtkAccessibleRole role, const Used& used) : TextPiece(Caption(role), used) {}
 
- private:
-  TextPiece(const Caption& caption, const Used& used) : RowPiece(caption.widget(), used), caption_(caption) {}
+ protected:
   void update() override { caption_.show(row()); }
 
+ private:
+  TextPiece(const Caption& caption, const Used& used) : RowPiece(caption.widget(), used), caption_(caption) {}
+
   Caption caption_;
+};
+
+class AlertPiece : public TextPiece {
+ public:
+  explicit AlertPiece(const Used& used) : TextPiece(GTK_ACCESSIBLE_ROLE_ALERT, used) {}
+
+ private:
+  void update() override {
+    TextPiece::update();
+    announcement_.setText(row().text);
+  }
+
+  Announcement announcement_{widget()};
 };
 
 GtkInputPurpose inputPurpose(Row::Purpose purpose) {
@@ -129,8 +146,6 @@ class EntryPiece : public RowPiece {
   void update() override {
     g_object_set(widget(), "placeholder-text", row().placeholder.c_str(), nullptr);
     setSpokenName(widget(), row(), row().placeholder);
-    gtk_accessible_update_property(GTK_ACCESSIBLE(widget()), GTK_ACCESSIBLE_PROPERTY_DESCRIPTION,
-                                   row().description.c_str(), -1);
     if (row().kind == entry) g_object_set(widget(), "input-purpose", inputPurpose(row().purpose), nullptr);
     if (row().text != gtk_editable_get_text(entry_)) gtk_editable_set_text(entry_, row().text.c_str());
   }
@@ -195,6 +210,9 @@ class TogglePiece : public RowPiece {
   void update() override {
     caption_.show(row());
     gtk_switch_set_active(GTK_SWITCH(switch_), row().on);
+    // A flip that was taken back, GTK tells a screen reader afterwards.
+    gtk_accessible_update_state(GTK_ACCESSIBLE(switch_), GTK_ACCESSIBLE_STATE_CHECKED, gboolean{row().on},
+                                -1);
   }
   void flipped() {
     show(Row(row()));
@@ -280,12 +298,12 @@ class PlainPiece : public RowPiece {
 
 class GroupPiece : public RowPiece {
  public:
-  GroupPiece(GtkOrientation orientation, const Used& used)
-      : RowPiece(gtk_box_new(orientation, 0), used), rows_(GTK_BOX(widget()), used) {}
+  GroupPiece(GtkWidget* box, const Used& used) : RowPiece(box, used), rows_(GTK_BOX(box), used) {}
 
  private:
   void update() override {
-    gtk_box_set_spacing(GTK_BOX(widget()), row().spacing);
+    row().kind == line ? setSpacing(widget(), row().spacing)
+                       : gtk_box_set_spacing(GTK_BOX(widget()), row().spacing);
     rows_.show(row().rows);
   }
 
@@ -321,7 +339,7 @@ std::unique_ptr<RowPiece> RowPiece::make(Row::Kind kind, const Used& used) {
     case heading:
       return std::make_unique<TextPiece>(GTK_ACCESSIBLE_ROLE_HEADING, used);
     case alert:
-      return std::make_unique<TextPiece>(GTK_ACCESSIBLE_ROLE_ALERT, used);
+      return std::make_unique<AlertPiece>(used);
     case document:
       return std::make_unique<DocumentPiece>(used);
     case entry:
@@ -346,9 +364,9 @@ std::unique_ptr<RowPiece> RowPiece::make(Row::Kind kind, const Used& used) {
       return std::make_unique<ListPiece>(used);
     case column:
     case card:
-      return std::make_unique<GroupPiece>(GTK_ORIENTATION_VERTICAL, used);
+      return std::make_unique<GroupPiece>(gtk_box_new(GTK_ORIENTATION_VERTICAL, 0), used);
     case line:
-      return std::make_unique<GroupPiece>(GTK_ORIENTATION_HORIZONTAL, used);
+      return std::make_unique<GroupPiece>(wrappingLine(), used);
   }
   __builtin_unreachable();
 }

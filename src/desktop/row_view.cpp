@@ -94,10 +94,20 @@ void RowView::redraw() {
   });
 }
 
+void RowView::redrawAndLeadTo(const std::string& id) {
+  next_ = id;
+  redraw();
+}
+
 void RowView::draw() {
   GtkWidget* focus = focusAround(root_.get());
   if (focus) place_ = placeOfFocus(root_.get(), focus);
   pieces_->show({screen_()});
+  if (GtkWidget* next = next_.empty() ? nullptr : find(std::exchange(next_, ""))) {
+    place_.clear();
+    gtk_root_set_focus(gtk_widget_get_root(next), nullptr);
+    return giveFocusOnceLaidOut(next);
+  }
   // What has the focus may be lost to another view of the window, which then remembers it.
   focusAround(root_.get()) ? place_.clear() : restoreFocus();
 }

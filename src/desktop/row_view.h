@@ -31,6 +31,8 @@ class RowView {
   /// To be called when something has changed that the screen shows. Drawing follows soon, once for many
   /// calls. What a person does with a row needs no call.
   void redraw();
+  /// The same, and the person goes on in the row with that id.
+  void redrawAndLeadTo(const std::string& id);
   /// At once, for whoever goes on with a widget of it.
   void draw();
 
@@ -42,6 +44,7 @@ class RowView {
   std::unique_ptr<RowPieces> pieces_;
   bool waits_ = false;
   Running<> drawing_;
+  std::string next_;
   /// Where the person was when a row was disabled or went away, from the inside out.
   std::vector<Ref<GtkWidget>> place_;
 };

@@ -30,7 +30,7 @@ const char* textFor(std::string_view code) {
       {"TooManyRequestsException", kTooMany},
       {"LimitExceededException", kTooMany},
       {"CodeDeliveryFailureException", "The verification code could not be sent. Please try again."},
-      {"PasswordFlowNotEnabled", "Email sign-in is not enabled for this mobile app client. Contact support."},
+      {"PasswordFlowNotEnabled", "Email sign-in is not enabled for this app. Contact support."},
       {"UnsupportedChallenge",
        "This account requires an authentication method that is not yet supported in this app. Contact "
        "support."},

@@ -28,7 +28,9 @@ constexpr int kHighlightScore = 2;
 constexpr auto kKinds = std::to_array<std::string_view>({"judgment", "headnote", "digest_note", "excerpt"});
 /// What the site says around judgements, not in them.
 constexpr auto kNotices =
-    std::to_array<std::string_view>({"all rights reserved", "subscribe to", "please login", "copyright scc"});
+    std::to_array<std::string_view>({"all rights reserved", "please login", "copyright scc"});
+/// Only at the beginning: a judge can be unable to subscribe to a view.
+constexpr std::string_view kInvitation = "subscribe to";
 
 std::string textAt(const Json& record, const char* key) { return optionalText(record, key).value_or(""); }
 
@@ -77,7 +79,9 @@ std::optional<Paragraph> relevantParagraph(const Json& record, const Match& matc
   const auto says = [&](std::string_view notice) {
     return paragraph.normalizedText.find(notice) != std::string::npos;
   };
-  if (std::ranges::any_of(kNotices, says)) return std::nullopt;
+  if (paragraph.normalizedText.starts_with(kInvitation) || std::ranges::any_of(kNotices, says)) {
+    return std::nullopt;
+  }
   const auto score = relevance.score(paragraph.normalizedText);
   if (!score) return std::nullopt;
 
@@ -142,6 +146,15 @@ Json recordOf(const Match& match) {
   return record;
 }
 
+/// Whether that name already belongs to a judgement of another day: two can begin on one page of a report.
+bool isAnother(const Match& match, const Found& found) {
+  const auto known = found.sources.find(match.sourceID);
+  if (known == found.sources.end()) return false;
+  const auto first = textAt(known->second.record["identity"], "date");
+  const auto second = textAt(match.identity, "date");
+  return !first.empty() && !second.empty() && first != second;
+}
+
 void addSource(const Match& match, Found& found) {
   auto& source = found.sources[match.sourceID];
   if (source.record.is_null()) source.record = recordOf(match);
@@ -180,7 +193,7 @@ Json SCCRunPolicy::consolidate(const Json& results, const Json& plan) {
     const auto queryID = textAt(result, "queryId");
     for (const auto& record : objectsAt(result, "matches")) {
       const Match match{record};
-      if (!match.isVerified()) continue;
+      if (!match.isVerified() || isAnother(match, found)) continue;
       bool tells = false;
       for (const auto& candidate : objectsAt(record, "matchingParagraphs")) {
         auto paragraph = relevantParagraph(candidate, match, relevance);

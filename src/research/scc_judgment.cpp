@@ -1,6 +1,7 @@
 #include "research/scc_judgment.h"
 
 #include <algorithm>
+#include <cctype>
 #include <string_view>
 
 #include "core/text.h"
@@ -36,10 +37,21 @@ bool datesAgree(const Json& one, const Json& other) {
   return first.empty() || second.empty() || first == second;
 }
 
-/// What stays equal however a reporter, a page or a printer writes it.
+/// What stays equal however a reporter, a page or a printer writes it. Only numbers stay apart.
 std::string matchingForm(std::string_view text) {
   auto form = replaced(lowerCased(text), "supreme court cases", "scc");
-  return replaced(form, "[^\\p{L}\\p{N}]+", "");
+  form = replaced(form, "[^\\p{L}\\p{N}]+", " ");
+  return replaced(form, "(?<!\\p{N}) | (?!\\p{N})", "");
+}
+
+/// "(2019) 4 SCC 12" does not stand where the page says "(2019) 4 SCC 123".
+bool cites(const std::string& page, const std::string& citation) {
+  if (citation.empty()) return false;
+  for (auto at = page.find(citation); at != std::string::npos; at = page.find(citation, at + 1)) {
+    const auto end = at + citation.size();
+    if (end == page.size() || std::isdigit(static_cast<unsigned char>(page[end])) == 0) return true;
+  }
+  return false;
 }
 
 bool namesBothParties(const std::string& page, const std::string& title) {
@@ -56,9 +68,7 @@ bool namesBothParties(const std::string& page, const std::string& title) {
 
 bool saysItsName(const std::string& firstPage, const SCCJudgment& judgment) {
   const auto page = matchingForm(firstPage);
-  const auto citation = matchingForm(judgment.citation);
-  return (!citation.empty() && page.find(citation) != std::string::npos) ||
-         namesBothParties(page, judgment.title);
+  return cites(page, matchingForm(judgment.citation)) || namesBothParties(page, judgment.title);
 }
 
 }  // namespace

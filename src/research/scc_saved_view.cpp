@@ -37,8 +37,10 @@ GtkWidget* newWindow(GtkWidget* list, GtkWidget* detail) {
 SCCSavedView::SCCSavedView(std::shared_ptr<SCCSavedModel> model, std::function<void()> close)
     : model_(std::move(model)),
       list_([this] { return model_->list(); }),
-      detail_(
-          [this] { return Row{.kind = Row::Kind::document, .id = "scc-detail", .text = model_->detail()}; }),
+      detail_([this] {
+        return Row{
+            .kind = Row::Kind::document, .id = "scc-detail", .text = model_->detail(), .label = "Saved text"};
+      }),
       window_(Ref<GtkWidget>::keep(newWindow(list_.widget(), detail_.widget()))),
       closing_(connectWhile<gboolean(GtkWindow*)>(window_.get(), "close-request",
                                                   [close = std::move(close)](auto*) {

@@ -15,8 +15,8 @@ struct SCCRunPassEnded {
 };
 
 /// Saves what could not be saved, tells the service what it is owed, and executes the queued runs one after
-/// another. Wakes by itself whenever `SCCRunChanged` tells of a change after which a run can start; so
-/// starting, resuming, skipping and cancelling only have to `persist`. Main loop only.
+/// another. Wakes by itself whenever `SCCRunChanged` tells of a change after which a run can start. Whoever
+/// leaves nothing but a message to the service calls `startWorker`. Main loop only.
 class SCCRunWorker {
  public:
   struct Collaborators {

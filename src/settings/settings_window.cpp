@@ -14,6 +14,8 @@ constexpr int kSidebar = 190;
 
 GtkWidget* newWindow(GtkWidget* sections, GtkWidget* page) {
   gtk_widget_set_size_request(sections, kSidebar, -1);
+  // Titles in large text need more.
+  gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(sections), GTK_POLICY_NEVER, GTK_POLICY_AUTOMATIC);
   gtk_widget_add_css_class(sections, "settings-sidebar");
   gtk_widget_set_hexpand(page, TRUE);
   GtkWidget* columns = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 0);
@@ -38,7 +40,11 @@ DesktopSettingsWindow::DesktopSettingsWindow(Screens screens)
     : sections_(std::move(screens.sections)),
       page_(std::move(screens.page)),
       scroller_(scrolling(page_.widget())),
-      window_(Ref<GtkWidget>::keep(newWindow(scrolling(sections_.widget()), scroller_))) {}
+      window_(Ref<GtkWidget>::keep(newWindow(scrolling(sections_.widget()), scroller_))) {
+  // Later versions of GTK would begin in the page, at a text that can be copied.
+  GtkWidget* list = gtk_widget_get_first_child(sections_.widget());
+  gtk_widget_grab_focus(gtk_widget_get_first_child(list));
+}
 
 DesktopSettingsWindow::~DesktopSettingsWindow() { gtk_window_destroy(GTK_WINDOW(window_.get())); }
 

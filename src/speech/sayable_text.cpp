@@ -22,6 +22,9 @@ constexpr std::size_t kLongestSentence = 300;
 const std::vector<std::pair<const char16_t*, const char16_t*>>& readings() {
   static const std::vector<std::pair<const char16_t*, const char16_t*>> table = {
       // Neither the voice nor what follows here would say these.
+      {u"≠", u" is not equal to "},
+      {u"\\+/-\\s?(?=\\d)", u"plus or minus "},  // Also what became of its sign.
+      {u"(?<=\\d)\\s?\\*\\s?(?=\\d)", u" times "},
       {u"≥|(?<![-=<>])>=(?=\\s?\\d)", u" at least "},
       {u"≤|(?<![-=<>])<=(?=\\s?\\d)", u" at most "},
       {u"(?<![-=<>])>(?=\\s?(?:Rs|[$£€\\d]))", u" more than "},
@@ -29,22 +32,38 @@ const std::vector<std::pair<const char16_t*, const char16_t*>>& readings() {
       // 31-12-2023, 2023-12-31 and 31.12.2023 are neither digits one by one nor decimals.
       {u"(?<![\\d-])(\\d{4}|\\d{1,2})-(\\d{1,2})-(?=\\d{2}(?:\\d{2})?(?![\\d-]))", u"$1/$2/"},
       {u"(?<![\\d.])(\\d{1,2})\\.(\\d{1,2})\\.(?=\\d{4}(?!\\d))", u"$1/$2/"},
-      // The voice knows that 10-20 is a range, but not 10,000-20,000, 10%-20%, £10-£20 or 2019-20.
+      {u"(?<=\\b\\d{1,2})\\.(?=\\d{2}\\s?[ap]\\.?m\\b)", u":"},
+      // The voice knows that 10-20 is a range, but not 10,000-20,000, 316-320, 10%-20%, £10-£20 or 2019-20.
+      {u"(?<![\\d-])(\\d{3})-(?=\\d{3}(?![\\d-]))", u"$1 to "},
       {u"(?<=[,./]\\d{1,4}|[$£€¥]\\d{1,9}|%)-(?=\\d)", u" to "},
       {u"(?<=(?:Rs\\.?\\s?|[$£€¥])[\\d,.]{1,15}(?:\\s(?:[mb]illion|lakh|crore))?)\\s?-\\s?(?=Rs|[$£€¥])",
        u" to "},
+      // A debt is no balance.
+      {u"(?<![\\w.)%])-(?=(?:Rs\\.?\\s?|[$£€¥])\\d)", u"minus "},
       {u"\\b(19|20)(\\d\\d)-(?!00)(?=\\d\\d(?![\\d-]))", u"$1$2-$1"},
       {u"(?:\\bUS)?\\$\\s?(?=\\d)", u"\\$"},
+      {u"(?<=\\d)\\s?bn\\b", u" billion"},
+      {u"(?<=\\d)\\s?mn\\b|(?<=[$£€]\\s?[\\d.,]{1,9})\\s?m\\b", u" million"},
+      {u"(?<=\\d)\\s?cr\\b(?:\\.(?! [A-Z]))?", u" crore"},
+      {u"(?<=[$£€]\\s?\\d{1,3})k\\b", u",000"},
       {u"\\bRs\\.?\\s*(?=\\d)", u"rupees "},  // Also what became of its sign.
       {u"£\\s*", u"pounds "},
       {u"€\\s*", u"euros "},
       {u"¥\\s*", u"yen "},
       {u"§+\\s*", u"section "},
       // Otherwise Appeal No. 5 is a refusal, and a sentence may end before the number.
-      {u"\\bNo\\.\\s?(?=\\d)", u"number "},
-      {u"\\bNos\\.\\s?(?=\\d)", u"numbers "},
+      {u"\\bN[oO]\\.\\s?(?=\\d)", u"number "},
+      {u"\\bN(?:os|OS)\\.\\s?(?=\\d)", u"numbers "},
       {u"\\bArts?\\.\\s?(?=\\d)", u"Article "},
-      {u"\\bSecs?\\.\\s?(?=\\d)", u"Section "},
+      {u"\\bu/ss?\\.?\\s?(?=\\d)", u"under section "},
+      {u"\\b(?:[Ss]ecs?|[Ss]{1,2})\\.\\s?(?=\\d)", u"section "},
+      {u"\\b[Pp]{1,2}\\.\\s?(?=\\d)", u"page "},
+      {u"\\br/w\\.?(?= )", u"read with"},
+      {u"\\b[Ss]/[oO]\\b\\.?", u"son of"},
+      {u"\\b[Dd]/[oO]\\b\\.?", u"daughter of"},
+      {u"\\b[Ww]/[oO]\\b\\.?", u"wife of"},
+      {u"\\b[Rr]/[oO]\\b\\.?", u"resident of"},
+      {u"\\bw\\.e\\.f\\.", u"with effect from"},
       // With the full stop a sentence would end there, and the voice say "drive" and "street".
       {u"\\b(Dr|St|Mr|Mrs|Ms|Smt|Shri|Prof|Adv|M/s|v|vs)\\.(?= [A-Z])", u"$1"},
       // Letter by letter otherwise.
@@ -52,6 +71,35 @@ const std::vector<std::pair<const char16_t*, const char16_t*>>& readings() {
       {u"\\bSmt(?= [A-Z])", u"Shrimati"},
       {u"\\bAdv(?= [A-Z])", u"Advocate"},
       {u"\\bM/s(?= [A-Z])", u"Messrs"},
+      {u"\\bHon'?ble\\b", u"Honourable"},
+      {u"\\bLd\\b\\.?", u"Learned"},
+      {u"\\bSr\\b\\.?(?= [A-Z])", u"Senior"},
+      {u"\\bAdv\\.(?= [a-z])", u"Advocate"},
+      {u"\\bRetd\\b\\.?", u"Retired"},
+      {u"\\bdt\\b\\.?", u"dated"},
+      {u"\\b[Rr]egd\\b\\.?", u"registered"},
+      {u"\\bSch\\.(?= [\\dIVX])", u"Schedule"},
+      {u"\\bCorpn\\b(?:\\.(?! [A-Z]))?", u"Corporation"},
+      {u"\\bCo\\.(?= (?:Ltd|Pvt|\\(P\\)|v\\b))|(?<=& )Co\\b\\.?", u"Company"},
+      {u"\\bPvt\\b\\.?", u"Private"},
+      {u"\\bLtd\\b(?:\\.(?! [A-Z]))?", u"Limited"},
+      {u"\\bAnr\\b(?:\\.(?! [A-Z]))?", u"another"},
+      {u"\\bOrs\\b(?:\\.(?! [A-Z]))?", u"others"},
+      {u"\\bCrl?\\.\\s?(?=[AMRW]\\.|App)", u"Criminal "},
+      {u"\\bCr\\.?\\s?P\\.?\\s?C\\b(?:\\.(?! [A-Z]))?", u"C R P C"},
+      {u"\\bAIR(?= \\d{4})", u"A.I.R,"},
+      // It takes these for states and a saint: Iowa for section 80-IA, Alaska for AK Gopalan.
+      {u"(?<=\\d)[- ]?(?!ST|ND|RD|TH)([A-Z])([A-Z])\\b", u" $1.$2"},
+      {u"\\b(?=A[KZ]\\b|CA\\b|FL\\b|GA\\b|IA\\b|KS\\b|MI\\b|NV\\b)([A-Z])", u"$1."},
+      {u"\\bSC/ST\\b", u"S.C, S.T"},
+      // The dot of an initial ends no sentence. Between two letters it has them said one by one.
+      {u"\\b([A-Z])\\. ?(?=[A-Z]\\b)", u"$1."},
+      {u"(?<=\\b[A-Z])\\.(?= "
+       u"?(?!(?:The|In|It|He|She|We|They|This|That|On|But|If|At|As|By|For|No|There)\\b)[A-Z][a-z])",
+       u""},
+      {u"(?<=[A-Z]\\.[A-Z])\\.(?= \\d)", u","},
+      // Otherwise it reads the numbers of a row of citations as one.
+      {u"(?<=\\d); ?(?=\\(?\\d)", u";\n"},
       {u"\\b(k?m|ft)²", u"sq $1"},
       {u"\\bsq\\.?\\s?m\\b", u"square metres"},
       {u"\\bsq\\.?\\s?km\\b", u"square kilometres"},
@@ -59,7 +107,7 @@ const std::vector<std::pair<const char16_t*, const char16_t*>>& readings() {
       {u"(?<=\\d)\\s?km\\b", u" kilometres"},
       {u"(?<=\\d)\\s?kg\\b", u" kilograms"},
       // Sections 147,148,149 and paras 101,102 are no amounts.
-      {u",(?=\\d)(?<=\\b(?:[Ss]ections?|[Aa]rticles?|[Pp]ara(?:graph)?s|[Pp]ages|[Rr]ules|numbers|u/s) "
+      {u",(?=\\d)(?<=\\b(?:[Ss]ections?|[Aa]rticles?|[Pp]ara(?:graph)?s|[Pp]ages|[Rr]ules|numbers) "
        u"[\\d,]{1,60})",
        u", "},
       // The voice takes only 500,000 for an amount, not 500000 and not 5,00,000/-.
@@ -73,7 +121,8 @@ const std::vector<std::pair<const char16_t*, const char16_t*>>& readings() {
       {u"(?<=\\$[\\d,]{1,15}),(?=[\\d,]+(?:\\.\\d{3}|(?:\\.\\d+)?\\s[a-z]+illion))", u""},
       // The voice says each sign of a form's empty line, which can take a minute.
       {u"[_*=#~|^<>/\\\\](?:[\\s-]*+[_*=#~|^<>/\\\\])++", u" "},
-      // Appeal 5/2020 and Articles 226/227 are no fractions.
+      // Appeal 5/2020, Articles 226/227 and section 25/27 are no fractions.
+      {u"(?<![\\d/])(\\d{2,9})/(?=\\d{2}(?![\\d/]))", u"$1 slash "},
       {u"(?<![\\d/])(\\d{1,9})/(?=\\d{3,4}(?![\\d/]))", u"$1 slash "},
   };
   return table;
@@ -95,6 +144,28 @@ icu::UnicodeString inWords(icu::UnicodeString text) {
     text = matcher.replaceAll(reading, status);
   }
   return text;
+}
+
+int valueOf(char16_t digit) { return digit == u'I' ? 1 : digit == u'V' ? 5 : digit == u'X' ? 10 : 50; }
+
+/// The voice would spell Order XXXIX and clause (ii).
+icu::UnicodeString withoutRomanNumbers(icu::UnicodeString text) {
+  UErrorCode status = U_ZERO_ERROR;
+  icu::RegexMatcher numbers(
+      u"\\b(?=[IVXL]{2}|(?<=Order "
+      u")[IVX]\\b)(?:XL|X{1,3}|(?=[IV]))(?:IX|IV|V?I{0,3})\\b|(?<=\\()[ivx]{2,5}(?=\\))",
+      text, 0, status);
+  icu::UnicodeString all;
+  while (numbers.find(status)) {
+    const auto roman = numbers.group(status).toUpper();
+    int number = 0;
+    for (std::int32_t i = 0; i < roman.length(); ++i) {
+      const int value = valueOf(roman.charAt(i));
+      number += i + 1 < roman.length() && value < valueOf(roman.charAt(i + 1)) ? -value : value;
+    }
+    numbers.appendReplacement(all, icu::UnicodeString::fromUTF8(std::to_string(number)), status);
+  }
+  return numbers.appendTail(all);
 }
 
 /// What is left is ASCII in short runs, with single spaces between them.
@@ -127,7 +198,7 @@ void add(std::vector<std::string>& sentences, std::string said) {
 
 std::vector<std::string> sayableSentences(std::string_view text) {
   const auto whole = icu::UnicodeString::fromUTF8({text.data(), static_cast<std::int32_t>(text.size())});
-  const auto all = inWords(inLatinLetters(whole));
+  const auto all = inWords(withoutRomanNumbers(inLatinLetters(whole)));
   UErrorCode status = U_ZERO_ERROR;
   const std::unique_ptr<icu::BreakIterator> breaks(
       icu::BreakIterator::createSentenceInstance(icu::Locale::getEnglish(), status));

@@ -27,7 +27,7 @@ F F::languageModelLimit() {
 
 F F::appInactiveForDictation() { return {"APP_INACTIVE", "Open Velmor.Law to start dictation."}; }
 F F::appInactiveForReadout() {
-  return {"APP_INACTIVE", "The answer is ready. Tap Read aloud when you return."};
+  return {"APP_INACTIVE", "The answer is ready. Choose Read aloud when you return."};
 }
 F F::audioFormatUnavailable() {
   return {"AUDIO_FORMAT_UNAVAILABLE", "This microphone could not be prepared for dictation."};
@@ -40,7 +40,7 @@ F F::dictationFailed() {
   return {"DICTATION_FAILED", "Dictation stopped unexpectedly. Your text has been kept."};
 }
 F F::microphoneDenied() {
-  return {"MICROPHONE_DENIED", "Allow microphone access in Settings to dictate a question."};
+  return {"MICROPHONE_DENIED", "Allow microphone access in your system's settings to dictate a question."};
 }
 F F::microphoneMissing() { return {"MICROPHONE_UNAVAILABLE", "No microphone is available."}; }
 F F::microphoneNotStarted() {

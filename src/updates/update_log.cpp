@@ -19,6 +19,10 @@ void logUpdateState(const Json& status) {
       " staged=" + part("stagedRelease", "none") + " reason=" + part("reason", "none"));
 }
 
+void logUnusableConfiguration() {
+  log("Updates are off: the configuration's section \"updates\" is missing or breaks a rule.");
+}
+
 void logArchivePhase(UpdateArchivePhase phase) { log("archivePhase=" + std::string(nameOf(phase))); }
 
 }  // namespace velmor

@@ -8,6 +8,7 @@ namespace velmor {
 
 /// `status` is the document of `NativeUpdates::status`.
 void logUpdateState(const Json& status);
+void logUnusableConfiguration();
 void logArchivePhase(UpdateArchivePhase phase);
 
 }  // namespace velmor

@@ -1,16 +1,18 @@
 #include "updates/update_services.h"
 
 #include "core/update_failure.h"
+#include "updates/update_log.h"
 
 namespace velmor {
 namespace {
 
-/// None when updates are off or not configured.
+/// None when updates are off. Whoever configured them wrongly finds the reason in the log.
 std::optional<UpdateConfiguration> enabled(const std::function<UpdateConfiguration()>& read) {
   try {
     auto configuration = read();
     return configuration.enabled ? std::optional(std::move(configuration)) : std::nullopt;
   } catch (const UpdateFailure&) {
+    logUnusableConfiguration();
     return std::nullopt;
   }
 }

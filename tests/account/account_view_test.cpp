@@ -246,6 +246,35 @@ TEST_F(AccountViewTest, SaysWhatWentWrongAndCanBeUsedAgainAtOnce) {
   EXPECT_TRUE(removedAccounts.empty());
 }
 
+TEST_F(AccountViewTest, LeadsTheKeyboardIntoASectionAndBackToItsRow) {
+  const auto goesOnAt = [&](const std::string& id) {
+    runUntil([&] { return find(id) && gtk_root_get_focus(GTK_ROOT(parent.sheet())) == find(id); });
+  };
+  show("account");
+  for (const std::string section : {"Profile", "Usage & billing", "AI credits", "Notifications"}) {
+    gtk_widget_grab_focus(find("account-open-" + section));
+    press("account-open-" + section);
+    goesOnAt("account-back");
+    becomesIdle();
+    goesOnAt("account-back");
+    press("account-back");
+    goesOnAt("account-open-" + section);
+    becomesIdle();
+  }
+}
+
+TEST_F(AccountViewTest, TellsOfANewNameOnceTheTokensHaveIt) {
+  std::string name;
+  const auto changes = observe<AccountChanged>(
+      [&](const auto&) { name = service->userAttributes().at("attributes").at("name"); });
+  show("profile");
+  gtk_editable_set_text(GTK_EDITABLE(find("account-given-name")), "Augusta");
+  runReady();
+  press("account-save-name");
+  runUntil([&] { return !name.empty(); });
+  EXPECT_EQ(name, "Augusta Lovelace");
+}
+
 TEST_F(AccountViewTest, StaysOnTheOverviewWhenBackIsPressedTwiceAtOnce) {
   show("profile");
   for (int i = 0; i < 2; ++i) g_signal_emit_by_name(find("account-back"), "clicked");

@@ -25,7 +25,7 @@ class AuthenticationFlowTest : public testing::Test {
     flow->go(step);
     form.email = " ada@firm.test\n";
     form.name = " Ada Lovelace ";
-    form.code = "123456";
+    form.code = "123 456\u00a0";  // As it is copied from a letter.
     form.password = form.confirmation = "new secret";
     form.previousPassword = "old secret";
     form.requiredAttributes = {{"given_name", "Ada"}};
@@ -152,7 +152,7 @@ TEST_F(AuthenticationFlowTest, ExplainsEachFailureAndGoesWhereItCanBeMended) {
       {failure(NativeAuthFailure::offline()), challenge,
        "Connect to the internet to continue. Previously saved content stays on this device."},
       {failure(NativeAuthFailure::keychain()), challenge,
-       "Secure account storage is unavailable. Unlock the device and try again."},
+       "Your keyring is locked or unavailable. Unlock it and try again."},
       {failure(NativeAuthFailure::busy()), challenge, kFailed},
       {failure(std::runtime_error("anything")), challenge, kFailed},
   };

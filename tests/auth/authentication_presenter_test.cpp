@@ -48,6 +48,17 @@ TEST_F(AuthenticationPresenterTest, GivesTheSessionAndClosesTheSheet) {
   EXPECT_EQ(parent.sheet(), nullptr);
 }
 
+TEST_F(AuthenticationPresenterTest, SaysThatThePasswordWasChanged) {
+  const auto call = present("changePassword");
+  runUntil([&] { return parent.sheet() != nullptr; });
+  AuthenticationForm(GTK_WIDGET(parent.sheet())).click("submit");
+  services.answer(kSession);
+  EXPECT_EQ(await(call), kSession);
+  EXPECT_STREQ(adw_message_dialog_get_heading(ADW_MESSAGE_DIALOG(parent.sheet())),
+               "Your password has been changed.");
+  parent.closeSheet();
+}
+
 TEST_F(AuthenticationPresenterTest, EndsWhoeverClosesTheSheet) {
   const std::function<void()> ways[] = {[&] { parent.closeSheet(); }, [&] { presenter.cancel(); },
                                         [&] { parent.close(); }};

@@ -125,10 +125,6 @@ TEST_F(AuthenticationViewTest, CanBeUsedAgainAtOnceAfterAFailure) {
   EXPECT_EQ(form.message(), "The email or password is incorrect.");
   EXPECT_EQ(top("submit"), place);
   EXPECT_EQ(focus(), "password");
-  EXPECT_EQ(gtk_test_accessible_check_property(GTK_ACCESSIBLE(form.find("password")),
-                                               GTK_ACCESSIBLE_PROPERTY_DESCRIPTION,
-                                               "The email or password is incorrect."),
-            nullptr);
   savePicture(window.get(), "sign-in-refused");
   form.pressReturnIn("password");
   EXPECT_EQ(services.asked(), "signIn ada@firm.test wrong");

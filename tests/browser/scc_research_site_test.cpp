@@ -1,6 +1,10 @@
 #include <adwaita.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <map>
+#include <set>
+
 #include "browser/scc_browser_window.h"
 #include "browser/scc_web_tab.h"
 #include "browser/scc_workflows.h"
@@ -10,6 +14,7 @@
 #include "platform/crypto.h"
 #include "platform/files.h"
 #include "platform/http_failure.h"
+#include "research/consolidation.h"
 #include "research/facet_paths.h"
 #include "support/loop.h"
 #include "support/played_browser_window.h"
@@ -95,6 +100,16 @@ class ResearchSite : public testing::Test {
                  }),
                  kPatience);
   }
+  /// As a real site might be: see the sandbox's designs.
+  void build(const char* design) const { sandbox.ask("POST", "/research", {{"design", design}}); }
+  void expectUsualFindings(std::initializer_list<const char*> designs) {
+    const auto usual = findings("rent arrears", "Delhi High Court");
+    for (const auto* design : designs) {
+      build(design);
+      const auto found = findings("rent arrears", "Delhi High Court");
+      EXPECT_EQ(found["resultConsolidation"], usual["resultConsolidation"]) << design;
+    }
+  }
   static Json storedSource(const Json& match) {
     const auto& metadata = match["metadata"];
     const auto key = metadata["identity"]["key"].get<std::string>();
@@ -179,6 +194,22 @@ TEST_F(ResearchSite, SignsInAsFarAsTheSiteAllows) {
   EXPECT_EQ(signIn(), kSignIn);
 }
 
+TEST_F(ResearchSite, KnowsWhoIsSignedInHoweverTheSiteSaysIt) {
+  for (const auto& [design, outcome] : std::initializer_list<std::pair<const char*, std::string>>{
+           {"captcha", kVerify},
+           {"locked account", kSignIn},
+           {"expiring session", "signed in"},
+           {"exit", "signed in"},
+           {"late account", "signed in"},
+       }) {
+    sandbox.ask("POST", "/research/sessions/end", Json::object());
+    build(design);
+    visitAfresh();
+    EXPECT_EQ(signIn(), outcome) << design;
+    if (outcome == "signed in") EXPECT_EQ(signIn(), outcome) << design << ", seen again";
+  }
+}
+
 TEST_F(ResearchSite, IsLeftAloneWhileItHasOnlyErrorPages) {
   EXPECT_EQ(signIn(), "signed in");
   sandbox.ask("POST", "/failures", {{"at", "GET " + onSite("/") + "*"}, {"status", 503}});
@@ -187,6 +218,50 @@ TEST_F(ResearchSite, IsLeftAloneWhileItHasOnlyErrorPages) {
   sandbox.ask("DELETE", "/failures");
   // The error page is still there.
   EXPECT_EQ(signIn(), "signed in");
+}
+
+TEST_F(ResearchSite, GivesTheSameFindingsIfItBeginsWithNone) {
+  expectUsualFindings({"0 results at first", "0 results while loading"});
+}
+
+TEST_F(ResearchSite, GivesTheSameFindingsWhileItStillLists) {
+  expectUsualFindings({"one by one", "reported clicks"});
+}
+
+TEST_F(ResearchSite, GivesTheSameFindingsBesideOtherLists) {
+  expectUsualFindings({"last years", "latest above", "latest beside", "popular below", "next 10"});
+  build("popular below");
+  const auto overview =
+      await(spawn([this]() -> Task<Json> {
+              co_await site.signIn.prepareRun(holder);
+              co_return co_await site.search.searchOverview({{"query", "zeppelin"}}, holder);
+            }),
+            kPatience);
+  EXPECT_EQ(overview["noResults"], true);
+}
+
+/// It lists them all the same, so a search that got none has not found out that there is nothing.
+TEST_F(ResearchSite, FailsASearchOnlyIfItShowsNoJudgementAtAll) {
+  for (const auto* design : {"daily limit", "late text"}) {
+    build(design);
+    EXPECT_THROW(findings("rent arrears", "Delhi High Court"), DesktopFailure) << design;
+    site.signIn.releaseRun("run");
+  }
+  build("subscription");
+  const auto found = findings("rent arrears", "Delhi High Court");
+  EXPECT_EQ(found["resultConsolidation"]["matches"].size() + found["warnings"].size(), 3U);
+}
+
+TEST_F(ResearchSite, IsAskedForAJudgementUntilItsTextHasCome) {
+  const auto found = findings("rent arrears", "Delhi High Court");
+  build("late text");
+  state.tabs.active()->load(found["resultConsolidation"]["matches"][0]["link"]);
+  const auto read = await(spawn([this]() -> Task<Json> {
+                            co_await site.signIn.prepareRun(holder);
+                            co_return co_await pages.send("SCC_READ_CITATION_RESULT", Json::object(), holder);
+                          }),
+                          kPatience);
+  EXPECT_EQ(read["found"], true);
 }
 
 TEST_F(ResearchSite, ServesARunWhetherItsWindowIsOpenOrNot) {
@@ -241,6 +316,64 @@ TEST_F(ResearchSite, ShowsSavedSourcesAgainAndVerifiesTheirJudgements) {
   EXPECT_TRUE(window.isInFront && isAt(state.tabs.active(), "/Members/NoteView.aspx"));
 }
 
+/// Whoever misreads one of these reports cites a wrong case, a wrong paragraph or wrong words in court.
+TEST_F(ResearchSite, FindsInHardReportsWhatIsTrueOrLeavesThemOutWithAWarning) {
+  const Json request{{"query", "usufruct"}, {"autonomous", true}, {"topDocuments", 100}, {"maxResults", 100}};
+  const auto found = await(spawn([&]() -> Task<Json> {
+                             co_await site.signIn.prepareRun(holder);
+                             co_await site.search.searchOverview(request, holder);
+                             co_return co_await site.search.extractResults(request, holder);
+                           }),
+                           kPatience);
+  const Json plan{{"relevance", {{"groups", {{{"terms", {"usufruct"}}}}}}}};
+  std::map<std::string, Json> findings;
+  std::set<std::string> sources;
+  for (const auto& match : found["resultConsolidation"]["matches"]) {
+    for (const auto& source : SCCRunPolicy::consolidate({{{"matches", {match}}}}, plan)) {
+      sources.insert(source["id"]);
+      std::map<std::string, std::string> paragraphs;
+      for (const auto& each : source["paragraphs"]) {
+        paragraphs[each["text"]] = optionalText(each, "paragraphNumber").value_or("");
+      }
+      findings[source["doi"]] = {{"title", source["title"]},
+                                 {"citation", source["citation"]},
+                                 {"court", source["court"]},
+                                 {"date", source["date"]},
+                                 {"paragraphs", paragraphs}};
+    }
+  }
+  EXPECT_EQ(sources.size(), findings.size());
+
+  const auto reports = sandbox.ask("GET", "/research/reports");
+  EXPECT_GT(reports.size(), 50U);
+  for (const auto& [id, report] : reports.items()) {
+    const auto isNamed = [&](const std::string& warning) {
+      return warning.find(report["truth"]["title"].get<std::string>()) != std::string::npos;
+    };
+    const bool isLeftOut = report["truth"]["paragraphs"].empty();
+    EXPECT_EQ(std::ranges::any_of(found["warnings"], isNamed), isLeftOut) << report["form"];
+    EXPECT_EQ(findings[id], isLeftOut ? Json() : report["truth"]) << report["form"];
+  }
+}
+
+/// Once the number was cut off that tells two orders on one page apart.
+TEST_F(ResearchSite, VerifiesWhatWasSavedUnderACutCitation) {
+  const auto reports = sandbox.ask("GET", "/research/reports");
+  const auto order = std::ranges::find_if(
+      reports, [](const Json& each) { return each["truth"]["citation"] == "(1999) 49 SCC 301(2)"; });
+  const std::string cut = "(1999) 49 SCC 301";
+  const Json identity{{"version", 1},
+                      {"verified", true},
+                      {"documentId", order.key()},
+                      {"citation", cut},
+                      {"key", "1999 49 scc 301"}};
+  const Json match{{"citation", cut},
+                   {"title", (*order)["truth"]["title"]},
+                   {"metadata", {{"doi", order.key()}, {"date", ""}, {"identity", identity}}}};
+  findings("usufruct", "Supreme Court of India");
+  EXPECT_EQ(verify(storedSource(match)), cut);
+}
+
 TEST_F(ResearchSite, KeepsNothingOfAPdfThatIsNotTheJudgement) {
   constexpr auto kNotMatched = "The SCC download could not be matched to this judgement. No file was added.";
   const auto found = findings("rent arrears", "Supreme Court of India");
@@ -249,6 +382,7 @@ TEST_F(ResearchSite, KeepsNothingOfAPdfThatIsNotTheJudgement) {
            {"html", DesktopFailure::unsupported().text()},
            {"reader copy", kNotMatched},
            {"another length", kNotMatched},
+           {"none", "SCC did not finish the download. Your findings are still saved."},
        }) {
     sandbox.ask("POST", "/research", {{"pdf", pdf}});
     EXPECT_EQ(verify(source), text) << pdf;

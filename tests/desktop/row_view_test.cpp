@@ -116,6 +116,9 @@ TEST_F(RowViewTest, ShowsWhatTheScreenSaysAndNotWhatWasAskedFor) {
   gtk_switch_set_active(alert, TRUE);
   EXPECT_FALSE(gtk_switch_get_active(alert));
   runReady();
+  EXPECT_EQ(gtk_test_accessible_check_state(GTK_ACCESSIBLE(alert), GTK_ACCESSIBLE_STATE_CHECKED,
+                                            GTK_ACCESSIBLE_TRISTATE_FALSE),
+            nullptr);
   EXPECT_EQ(heard, " court 2 alerts");
   EXPECT_EQ(gtk_drop_down_get_selected(GTK_DROP_DOWN(find("court"))), 1U);
 
@@ -130,6 +133,38 @@ TEST_F(RowViewTest, ShowsWhatTheScreenSaysAndNotWhatWasAskedFor) {
   EXPECT_EQ(gtk_test_accessible_check_property(GTK_ACCESSIBLE(gtk_widget_get_first_child(find("court"))),
                                                GTK_ACCESSIBLE_PROPERTY_LABEL, "Supreme Court"),
             nullptr);
+}
+
+TEST_F(RowViewTest, HasAnAlertReadWithWhateverHasTheFocus) {
+  if (!gtk_check_version(4, 14, 0)) GTEST_SKIP() << "GTK announces it itself";
+  std::string problem;
+  RowView form([&] {
+    Row all{.kind = card, .enabled = !busy, .rows = {{.kind = entry, .id = "phone", .placeholder = "Phone"}}};
+    if (!problem.empty()) all.rows.push_back({.kind = alert, .text = problem});
+    return all;
+  });
+  adw_window_set_content(ADW_WINDOW(window.get()), form.widget());
+  drawn(form.widget());
+  gtk_widget_grab_focus(named(form.widget(), "phone"));
+  const auto isRead = [&](const char* text) {
+    return !GText(gtk_test_accessible_check_property(GTK_ACCESSIBLE(named(form.widget(), "phone")),
+                                                     GTK_ACCESSIBLE_PROPERTY_DESCRIPTION, text));
+  };
+  const auto show = [&](const std::string& text, bool disabled) {
+    problem = text;
+    busy = disabled;
+    form.redraw();
+    drawn(form.widget());
+  };
+  show("The number is not valid.", false);
+  EXPECT_TRUE(isRead("The number is not valid."));
+  // It may come while nothing can have the focus.
+  show("Couldn’t send a code.", true);
+  EXPECT_FALSE(isRead("Couldn’t send a code."));
+  show("Couldn’t send a code.", false);
+  EXPECT_TRUE(isRead("Couldn’t send a code."));
+  show("", false);
+  EXPECT_FALSE(isRead("Couldn’t send a code."));
 }
 
 TEST_F(RowViewTest, KeepsAnOpenChoiceAndLeadsOnToTheNextEntry) {
@@ -242,6 +277,36 @@ TEST_F(RowViewTest, FitsLongTextsIntoItsWidth) {
   EXPECT_EQ(pango_layout_get_line_count(gtk_label_get_layout(GTK_LABEL(title))), 2);
 }
 
+TEST_F(RowViewTest, BreaksALineThatIsTooLongForItsWindow) {
+  RowView toolbar([] {
+    Row all{.kind = line, .spacing = 8, .rows = {{.kind = entry, .id = "query", .wide = true}}};
+    for (const auto* id : {"search", "filters", "citation", "save"}) {
+      all.rows.push_back({.kind = button, .id = id, .text = "Find it for me"});
+    }
+    return all;
+  });
+  GtkWidget* room = gtk_scrolled_window_new();
+  gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(room), GTK_POLICY_EXTERNAL, GTK_POLICY_NEVER);
+  gtk_scrolled_window_set_child(GTK_SCROLLED_WINDOW(room), toolbar.widget());
+  gtk_widget_set_halign(room, GTK_ALIGN_START);
+  adw_window_set_content(ADW_WINDOW(window.get()), room);
+  const auto placeOf = [&](const char* id) {
+    graphene_rect_t place;
+    EXPECT_TRUE(gtk_widget_compute_bounds(named(room, id), toolbar.widget(), &place));
+    return place;
+  };
+  for (const int width : {1000, 330}) {
+    gtk_widget_set_size_request(room, width, -1);
+    runUntil([&] { return gtk_widget_get_width(room) == width; });
+    drawn(room);
+    for (const auto* id : {"query", "search", "filters", "citation", "save"}) {
+      const auto place = placeOf(id);
+      EXPECT_LE(place.origin.x + place.size.width, static_cast<float>(width)) << id;
+    }
+    EXPECT_EQ(placeOf("save").origin.y > placeOf("search").origin.y + 20, width == 330);
+  }
+}
+
 TEST_F(RowViewTest, ShowsALongDocumentToItsEnd) {
   std::string text("a\0b\n", 4);
   while (text.size() < 1'000'000) text += "The appeal is dismissed with costs to the respondent.\n";
@@ -255,6 +320,11 @@ TEST_F(RowViewTest, ShowsALongDocumentToItsEnd) {
     });
   };
   shows(text.size());
+  // Where a screen reader begins to read.
+  int caret = -1;
+  g_object_get(gtk_text_view_get_buffer(GTK_TEXT_VIEW(page)), "cursor-position", &caret, nullptr);
+  EXPECT_EQ(caret, 0);
+  EXPECT_TRUE(gtk_text_view_get_cursor_visible(GTK_TEXT_VIEW(page)));
   // Another one may come before the first is complete.
   text += text;
   reader.redraw();

@@ -377,7 +377,7 @@ TEST_F(CognitoClientTest, SignsInOnTheProvidersOwnPages) {
 }
 
 TEST_F(CognitoClientTest, ALockedKeyringSignsNobodyOutAndNobodyIn) {
-  const std::string locked = "Secure account storage is unavailable. Unlock the device and try again.";
+  const std::string locked = "Your keyring is locked or unavailable. Unlock it and try again.";
   signIn("ada@example.test");
   Program restarted(*this);
   keys_.refusesReading = keys_.refusesWriting = true;

@@ -5,7 +5,7 @@ using namespace velmor::test;
 
 namespace {
 
-constexpr auto kUnavailable = "Secure account storage is unavailable. Unlock the device and try again.";
+constexpr auto kUnavailable = "Your keyring is locked or unavailable. Unlock it and try again.";
 
 /// What becomes of an account while the keyring gives no answer.
 class WithoutKeyring : public Journey {

@@ -86,7 +86,8 @@ TEST_F(PageCalls, PresentTheSignInScreens) {
   type("Current password", "Sandbox-Pass-1");
   type("New password", "New-Pass-2");
   type("Confirm password", "New-Pass-2");
-  press("Reset password");
+  press("Change password");
+  press("Close");
   EXPECT_EQ(parseJson(answer()), Json({{"session", signedIn()}}));
 
   // Another person takes over, and with them another page.

@@ -82,7 +82,7 @@ TEST_F(ResearchBrowser, ServesAPersonAndForgetsThemWithTheirAccount) {
   onSite("document.querySelector('input[placeholder]').value = '(2002) 44 SCC 4'");
   pressOnSite("Find");
   siteSays("Headnotes");
-  type("Search SCC or enter a citation", "(2002) 44 SCC 4");
+  type("Search SCC or enter a citation", "what to look for next");
   press("Save PDF");
   siteSays("TruePrint");
   savePicture(window(), "research-browser");

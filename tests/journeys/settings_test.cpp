@@ -59,8 +59,9 @@ TEST_F(Settings, AreChangedAndKept) {
   type("Current password", "Sandbox-Pass-1");
   type("New password", "New-Pass-2");
   type("Confirm password", "New-Pass-2");
-  press("Reset password");
-  runUntil([&] { return !seesNow("Reset password"); });
+  press("Change password");
+  sees("Your password has been changed.");
+  press("Close");
   press("Profile…");
   sees("Account details");
   press("Done");

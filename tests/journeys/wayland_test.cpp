@@ -14,7 +14,7 @@ class Wayland : public Journey {
 
 }  // namespace
 
-TEST_F(Wayland, LeadsThroughSignInASheetALinkAndTheBrowser) {
+TEST_F(Wayland, LeadsThroughSignInALinkTheBrowserAndAPageInASheet) {
   googleInBrowser = true;
   start();
   signIn("ada@example.test");
@@ -23,13 +23,22 @@ TEST_F(Wayland, LeadsThroughSignInASheetALinkAndTheBrowser) {
   reads("/library/running");
 
   ask("VelmorRuntime", "openIntegration", "{url: 'https://app.velmor.test/mobile/integrations/drive'}");
-  runUntil([&] { return desktop.windowsNamed("law.velmor.desktop.journey") == 2; });
-  sheet().runInPage("Connect drive", "document.getElementById('connect').click()");
+  runUntil([&] { return !opened.empty() && desktop.windowsNamed("law.velmor.desktop.journey") == 2; });
+  openWithProgram("velmorlaw://library/opened-meanwhile");
+  reads("/library/opened-meanwhile");
+  openWithProgram("velmorlaw://integrations/completed?status=connected");
+  EXPECT_EQ(answer(), R"({"complete":true})");
   reads("/integrations/completed");
 
   signOut();
+  opened.clear();
   press("Continue with Google");
   openWithProgram(signInInBrowser());
+  reads("Signed in");
+
+  signOut();
+  press("Continue with Apple");
+  sheet().runInPage("Sign in with Apple", "document.getElementById('continue').click()");
   reads("Signed in");
 }
 

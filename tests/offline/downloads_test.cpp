@@ -126,12 +126,15 @@ TEST_F(Downloads, GoOnOnceAPublicNetworkLetsThemThrough) {
 TEST_F(Downloads, RunTwoAtATimeInTheirOrder) {
   fail("*/assets/*", {{"held", true}});
   connection.set(false);
-  std::vector<std::string> asked;
-  for (const char* number : {"6", "5", "4", "3", "2", "1"}) {
+  const auto ask = [&](const std::string& number, const std::string& reference) {
     const ContentResource exhibit{
-        .kind = "caseDocument", .id = std::string("exhibit-50-") + number, .caseId = "C-2026-50"};
-    asked.push_back(await(offline.save(exhibit, "manual", false, account())).id);
-  }
+        .kind = "caseDocument", .id = "exhibit-50-" + number, .caseId = "C-2026-50"};
+    return await(offline.save(exhibit, reference, false, account())).id;
+  };
+  // What nobody waits for comes last.
+  ask("7", "subscription:court_case:C-2026-50");
+  std::vector<std::string> asked;
+  for (const char* number : {"6", "5", "4", "3", "2", "1"}) asked.push_back(ask(number, "manual"));
   connection.set(true);
   await(offline.initialize());
   const auto running = [&] {

@@ -69,6 +69,30 @@ TEST(Consolidation, KeepsTwentyParagraphsAndTheBestOfEachJudgementFirst) {
   EXPECT_EQ(*ranks.rbegin(), 20);
 }
 
+TEST(Consolidation, KeepsTheViewToWhichACourtDoesNotSubscribe) {
+  const Json plan = {{"relevance", {{"groups", {{{"terms", {"lease"}}}}}}}};
+  const std::string view = "We are unable to subscribe to the view that the lease had ended.";
+  const Json paragraphs = {{{"text", "Subscribe to our digest of judgments on every lease."}},
+                           {{"text", view}}};
+  const auto findings = SCCRunPolicy::consolidate({{{"matches", {matchOf("a", paragraphs)}}}}, plan);
+  ASSERT_EQ(findings.at(0)["paragraphs"].size(), 1);
+  EXPECT_EQ(findings[0]["paragraphs"][0]["text"], view);
+}
+
+TEST(Consolidation, GivesNoJudgementTheWordsOfAnotherOnTheSamePage) {
+  const Json plan = {{"relevance", {{"groups", {{{"terms", {"lease"}}}}}}}};
+  const auto decided = [](const char* date, const char* text) {
+    auto match = matchOf("(1999) 49 SCC 301", {{{"text", text}}});
+    match["metadata"]["identity"]["date"] = date;
+    return Json{{"matches", {match}}};
+  };
+  const auto findings = SCCRunPolicy::consolidate({decided("3 May 1999", "This lease ended with the year."),
+                                                   decided("4 May 1999", "That lease never came to an end.")},
+                                                  plan);
+  ASSERT_EQ(findings.size(), 1);
+  EXPECT_EQ(findings[0]["paragraphs"].size(), 1);
+}
+
 TEST(Consolidation, TakesNothingFromNothing) {
   EXPECT_EQ(SCCRunPolicy::consolidate(Json::array(), Json::object()), Json::array());
   EXPECT_EQ(SCCRunPolicy::consolidate({1, nullptr, {{"matches", {1}}}}, nullptr), Json::array());

@@ -106,5 +106,6 @@ TEST(SccJudgment, RefusesWhatIsNotTheWholeOriginal) {
   EXPECT_FALSE(check("<html>(2019) 4 SCC 12</html>"));
   EXPECT_FALSE(check("\n" + pdfSaying("\\(2019\\) 4 SCC 12"), 1));
   EXPECT_FALSE(check(pdfSaying("Another judgement, \\(2020\\) 1 SCC 5")));
+  EXPECT_FALSE(check(pdfSaying("Another judgement, \\(2019\\) 4 SCC 123")));
   EXPECT_FALSE(check(pdfSaying("\\(2019\\) 4 SCC 12. Reader copy" + kNextLine + "from  SCC Online"), 1));
 }

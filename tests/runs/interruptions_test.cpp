@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "platform/http_failure.h"
 #include "runs/run_world.h"
 
 using namespace velmor;
@@ -157,4 +158,23 @@ TEST_F(InterruptionsTest, RunsGoOnAfterAWorkerThatNeverBegan) {
   store.reset();
   await(store.ensureLoaded(account()));
   awaitStatus(ask(), "completed");
+}
+
+TEST_F(InterruptionsTest, TheServiceHearsOfACancelledRunAlsoWhenNoOtherWaits) {
+  browser.beforeStep = [](std::string) -> Task<> { co_await Completion<>().wait(); };
+  const auto id = ask();
+  runUntil([&] { return store.require(id).canSkipSearch(); });
+  await(commands.pauseRun({{"runId", id}, {"queryId", "q1"}}, account()));
+  settle();
+
+  service.beforeAnswer = [](std::string) -> Task<> {
+    throw HttpFailure(HttpFailure::Kind::timedOut);
+    co_return;
+  };
+  await(commands.cancel({{"runId", id}}, account()));
+  settle();
+  EXPECT_EQ(service.state, "paused");
+  service.beforeAnswer = [](std::string) -> Task<> { co_return; };
+  clock.turn(std::chrono::seconds(30));
+  runUntil([&] { return service.state == "failed: cancelled"; });
 }

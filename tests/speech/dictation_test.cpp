@@ -205,7 +205,7 @@ TEST(Dictation, SaysWhyItFails) {
   runReady();
   EXPECT_EQ(speech.dictation["status"], "error");
   EXPECT_EQ(speech.dictation["code"], "MICROPHONE_DENIED");
-  EXPECT_EQ(speech.dictation["message"], "Allow microphone access in Settings to dictate a question.");
+  EXPECT_EQ(speech.dictation["message"], "Allow microphone access in your system's settings to dictate a question.");
   speech.allowed = true;
 
   EXPECT_EQ(

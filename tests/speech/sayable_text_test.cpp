@@ -65,6 +65,17 @@ TEST(SayableText, IsHeardAsAPersonWouldReadIt) {
       {"5.5 km", "five point five kilometres"},
       {"Ms. Y v. M/s. Rao", "miz y v messrs rao"},
       {"Smt. Rao", "shrimati rao"},
+      {"-₹5,000 crore, -5 and $1.2 bn",
+       "minus rupees five thousand crore minus five and one point two billion dollars"},
+      {"Negligence ≠ fraud ± 5%", "negligence is not equal to fraud plus or minus five per cent"},
+      {"Section 80-IA and 92CA", "section eighty i _a and ninety two c _a"},
+      {"u/s 302 r/w S. 34", "under section three hundred two red with section thirty four"},
+      {"IN THE SC/ST COURT", "in the s c s t court"},
+      {"Rao & Co. Ltd. v. A.K. Roy & Ors.", "rao & company limited v _a k roy & others"},
+      {"AIR 1973 SC 12; (2019) 4 SCC 17",
+       "_a i r one thousand nine hundred seventy three s c twelve twenty nineteen four s c c seventeen"},
+      {"Order XXXIX, clause (iv)", "order thirty nine clause four"},
+      {"Articles 25/27 at 11.45 p.m.", "articles twenty five slash twenty seven at eleven forty five p m"},
   };
   for (const auto& [written, words] : cases) EXPECT_EQ(heard(written), words) << written;
 }
@@ -83,7 +94,7 @@ TEST(SayableText, ReadsSignsAndNumbers) {
   EXPECT_EQ(said("Under 226/227, 1/3"), "Under 226 slash 227, 1/3|");
   EXPECT_EQ(said("Appeal No. 5 and Art. 21A or not."), "Appeal number 5 and Article 21A or not.|");
   EXPECT_EQ(said("Appeals Nos. 123,124 u/s 302,307, paras 101,102."),
-            "Appeals numbers 123, 124 u/s 302, 307, paras 101, 102.|");
+            "Appeals numbers 123, 124 under section 302, 307, paras 101, 102.|");
   EXPECT_EQ(said("In Dr. Rao v. St. Xavier's."), "In Dr Rao v St Xavier's.|");
   EXPECT_EQ(said("First line\nsecond line. Third?"), "First line |second line. |Third?|");
 }

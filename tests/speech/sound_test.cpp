@@ -150,14 +150,17 @@ TEST(Sound, GoesOnAfterAPauseInItsFirstMoments) {
     runUntil([&] { return std::chrono::steady_clock::now() > end; });
   };
   std::size_t complete = 0;
-  std::vector<std::unique_ptr<SpeechSynthesizer::Readout>> readouts(40);
+  std::vector<std::unique_ptr<SpeechSynthesizer::Readout>> readouts(12);
   for (auto moment = 0ms; auto& readout : readouts) {
     readout = voice.read(voice.voices().front(), {{.text = "Yes."}},
                          {.onStart = [](std::size_t) {}, .onEnd = [&](bool whole) { complete += whole; }});
-    pass(moment += 3ms);
+    pass(moment += 10ms);
     readout->pause();
   }
-  pass(500ms);
+  constexpr auto kPause = 3s;
+  pass(kPause);
   for (const auto& readout : readouts) readout->resume();
+  const auto resumed = std::chrono::steady_clock::now();
   runUntil([&] { return complete == readouts.size(); });
+  EXPECT_LT(std::chrono::steady_clock::now() - resumed, kPause);
 }

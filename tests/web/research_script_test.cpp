@@ -139,6 +139,13 @@ TEST_F(ResearchScript, TakesNoResultForAQuestionOfTheSite) {
       "State</a></h3>"
       "(2019) 4 SCC 7, 3 March 2019 <p>…as held in the previous session of the court…'");
   EXPECT_EQ(state(), "authenticated");
+
+  open("/Members/NoteView.aspx?n=1&page=501&kind=Judgment");
+  inSite(
+      "document.querySelector('header').remove(); document.querySelector('main').append("
+      "Object.assign(document.createElement('p'), {textContent: '4. The account was blocked by the "
+      "bank.'}))");
+  EXPECT_EQ(state(), "authenticated");
 }
 
 TEST_F(ResearchScript, SignsInAndAnswersBeforeThePageHasGone) {
@@ -282,7 +289,7 @@ TEST_F(ResearchScript, ReadsDocumentsInTheirOwnEncoding) {
   site.type = "text/html; charset=windows-1252";
   const TemporaryFolder folder;
   const auto page = folder.path() / "page";
-  std::ofstream(page) << "<h1>Applicant v. State</h1><h2>Judgment</h2><p>1. The \x93"
+  std::ofstream(page) << "<h1>Applicant v. State</h1><p>(2019) 4 SCC 501</p><h2>Judgment</h2><p>1. The \x93"
                          "breach\x94 \x96 if any \x96 is proved.</p>";
   site.pages["/Members/NoteView.aspx"] = page;
   const auto answer = ask("SCC_EXTRACT_RESULTS", {{"query", "breach"}, {"topDocuments", 1}});
@@ -290,19 +297,19 @@ TEST_F(ResearchScript, ReadsDocumentsInTheirOwnEncoding) {
             "The “breach” – if any – is proved.");
 }
 
-TEST_F(ResearchScript, TellsHowFarItHasReadAndWhatItCouldNot) {
+TEST_F(ResearchScript, TellsHowFarItHasReadAndThatItGotNothing) {
   site.pages["/Members/NoteView.aspx"] = kSite + "citation.html";  // No document.
   open(kResults);
   const auto told = parseJson(inScript(R"(
     const ask = (type) => window.__velmorSCC({ type, query: "breach" });
     await ask("SCC_READ_SEARCH_OVERVIEW");
-    const reading = ask("SCC_EXTRACT_RESULTS");
+    const reading = ask("SCC_EXTRACT_RESULTS").catch(({ message }) => message);
     for (let step = 0; step < 100; ++step) await null;  // As far as it gets before the site answers.
     const progress = await ask("SCC_READ_EXECUTION_PROGRESS");
     return JSON.stringify([progress, await reading, await ask("SCC_READ_EXECUTION_PROGRESS")]))"));
   EXPECT_EQ(told[0], Json::parse(R"({"stage": "reading", "totalSources": 3, "currentSource": 1,
     "completedSources": 0})"));
-  EXPECT_EQ(told[1]["warnings"].size(), 3U);
+  EXPECT_EQ(told[1], "SCC showed none of the judgements that it lists.");
   EXPECT_EQ(told[2]["completedSources"], 3);
 }
 

@@ -1,7 +1,8 @@
 import { call } from "/assets/native.js";
+import { api } from "/assets/service.js";
 
 const path = "/documents/all/metadata";
-const url = `https://api.velmor.test${path}`;
+const url = api + path;
 
 const encoded = (text) =>
   btoa(Array.from(new TextEncoder().encode(text), (byte) => String.fromCharCode(byte)).join(""));

@@ -9,6 +9,10 @@ const states = {
   failed: "Stopped", cancelled: "Stopped",
 };
 const stopped = ["paused", "needs_connection", "partial", "failed", "cancelled"];
+const news = {
+  needs_connection: "This question waits for you.", completed: "The findings are ready.",
+  partial: "This question has ended. Some findings are ready.", failed: "This question has ended without findings.",
+};
 // Without a plan there is nothing to go on with.
 const final = ["planning_failed", "planning_timeout", "invalid_plan"];
 
@@ -46,7 +50,7 @@ function entry(first) {
   const state = element("span", { className: "state" });
   const bar = element("progress", { max: 1 });
   const note = element("span", { className: "state" });
-  note.setAttribute("role", "status");
+  note.setAttribute("role", "status"); // Read out, so only what the person waits for is written there.
   const action = actions(note);
   const search = () => ({ runId: run.id, queryId: run.progress.queryId });
   const sources = element("ul", { className: "shelf" });
@@ -88,6 +92,7 @@ function entry(first) {
     }),
   };
   const update = (changed) => {
+    if (changed.status !== run.status) note.textContent = news[changed.status] ?? "";
     run = changed;
     const { status, progress, capture, parent, error } = run;
     state.textContent = describe(run);
@@ -129,6 +134,7 @@ export function runs(open) {
   };
   const button = actions(note)("Ask", async () => {
     const question = box.value;
+    if (!question.trim()) throw new Error("Write your question first.");
     show((await ask(crypto.randomUUID(), question, newTurn())).run);
     if (box.value === question) box.value = ""; // Otherwise it holds the next question already.
   });

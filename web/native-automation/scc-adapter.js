@@ -10,7 +10,7 @@
   const wording = {
     // Signing in
     signIn: /^(member |user )?(sign|log) ?(in|on)( now| here)?$/i,
-    signOut: /^(sign|log) ?(out|off)$/i,
+    signOut: /^((sign|log)( me)? ?(out|off)|exit)$/i,
     sendLogin: any(
       /^(member |user )?(sign|log) ?(in|on)\b(?!.*\b(with|using|via|by)\b)/,
       /^(submit|continue|enter|go|proceed)$/),
@@ -21,17 +21,26 @@
     rejected: any(
       /(invalid|incorrect|wrong|unknown|rejected|(not|n't) (recogni[sz]e|know|accept)).{0,60}(user ?name|password|login)/,
       /(user ?name|password|login|credentials).{0,60}(invalid|incorrect|wrong|unknown|rejected|failed)/,
-      /(user ?name|password|login|credentials).{0,60}not (recogni[sz]ed|correct|match|accepted|valid)/),
+      /(user ?name|password|login|credentials).{0,60}not (recogni[sz]ed|correct|match|accepted|valid)/,
+      // Not what "will be locked"
+      /\b(account|login|user ?(name|id))\b.{0,60}(?<! be )\b(locked|blocked|suspended|disabled)\b/,
+      /(?<! be )\b(locked|blocked)\b.{0,40}\b(account|login|user ?(name|id))\b/,
+      /too many (\w+ ){0,3}(attempts|tries)\b(?! (will|may|can|could))/),
     code: any(
       /one[- ]?time|\botp\b|^code\b/,
       /\b(pass|verification|security|authentication|authenticator|login)[- ]?code\b/),
+    captcha: any(
+      /^(re|h)?captcha\b|\b(enter|type|solve|complete|tick|pass)\b.{0,30}captcha\b/,
+      /\bnot a robot\b|\byou('re| are) (a )?human\b/,
+      /\b(characters|letters|digits|numbers|words?|text|code)\b.{0,40}\b(in|on|from) the (image|picture)\b/),
     codeReceiver: /^(enter |your |registered )*(mobile|phone|e-?mail|user)/i,
     secondFactor: /(two|2|second|multi)[- ]?(factor|step)|\b[2m]fa\b|authenticator/i,
     remembered: /\bnot you\b|\bcontinue as\b|\b(another|different) account\b|\bremember(s|ed)\b/i,
     otherSession: any(
-      /(already|still|currently) (signed|logged) ?in/,
+      /(already|still|currently) (signed|logged) ?in\b(?! as\b)/,
       /(signed|logged) ?in (elsewhere|somewhere|on another|from another)/,
-      /(other|another|previous|existing|active|earlier) (session|sign-?in|login|device|computer|browser)\b/),
+      /(other|another|previous|existing|active|earlier) (sign-?in|login|device|computer|browser)\b/,
+      /(other|another|previous|existing|active|earlier) session\b(?! (will|is about to|has|expire[sd]|end(s|ed))\b)/),
     endSession: [
       /\b(end|close|terminate|stop|disconnect|(log|sign) ?(out|off))\b.*\b(session|device|there|other|previous)/i,
       /^(yes|continue|proceed|ok|confirm|(sign|log) ?in|use)\b/i,
@@ -54,13 +63,24 @@
 
     // Results
     noResults: any(
-      /\b(no|0|zero) (matching |relevant )?(results?|documents?|judge?ments?|records?|matches|hits|cases|entries)\b/,
+      /\b(no|0|zero) (matching |relevant )?(results?|records?|matches|hits|entries)\b(?! (selected|saved|marked))/,
+      /\b(no|0|zero) (matching |relevant )?(documents?|judge?ments?|cases)\b(?! (selected|saved|marked))/,
       /nothing (was |were )?(found|match)|not (match|find) any|n't (match|find) any/),
     busy: any(
       /^(loading|please wait|searching|updating|one moment)\b[^:]{0,30}(…|\.\.\.)$/,
       /^(loading|please wait|searching)\.?$/),
+    listing: /^(loading|fetching|finding|getting)\b.{0,15}\b(results|documents|judge?ments|cases)\b|^searching\b/i,
+    // Above a list that nobody has searched for
+    suggested: any(
+      /^(latest|recent|new|today's)\b.{0,20}\b(judge?ments?|cases|decisions|orders|documents)$/,
+      /^(popular|trending|featured|recommended|suggested|related|similar)\b.{0,20}\b(judge?ments?|cases|documents)$/,
+      /^(most|recently|newly) (read|viewed|cited|added|reported)\b.{0,20}$/,
+      /^(you|others|people) (may|might)? ?also\b.{0,20}$|^judge?ment of the (day|week|month)$/),
     within: /(within|in|among|inside|these|search) (the |these |your |all )?results/i,
-    more: /^(load|show|see|view|get|more)\b.*\b(more|next|results)|^more$/i,
+    more: any(
+      /^((load|show|see|view|get)\b.{0,15}\bmore|more)\b.{0,3}(\d|results|judge?ments|cases|documents|$)/,
+      /^(load|show|see|view|get)\b(?!.*\bnext\b).*\bresults$/),
+    next: /^next\b|\bnext\b.{0,10}\b(results|judge?ments|cases|documents|page)\b/i,
     backToResults: /back to (the )?(results|list)|^close( (the )?(judge?ment|document|reader))?$/i,
     filters: /^(filter|refine|narrow)/i,
     sendWithin: /^(search|find|go|submit|apply|refine)\b/i,
@@ -85,7 +105,16 @@
 
     // Documents
     parties: /\S\s+v(s|ersus)?\.?\s+\S|^(in )?re\b:? \S/i,
-    court: /\b(court|tribunal|commission|board|authority|privy council)\b/i,
+    versus: /^v(s|ersus)?\.?$/i,
+    role: /[\s.…_-]*\b(appellant|petitioner|respondent|plaintiff|defendant|applicant|accused)(s|\(s\))?\W*$/i,
+    // What leads from a case to others, as in "Overruled by (2005) 1 SCC 1". "|" stands for a citation.
+    otherCases: new RegExp(
+      "\\b((overrul|revers|affirm|approv|disapprov|follow|distinguish|explain|consider|doubt|dissent)[a-z]*|" +
+      "appl(ied|ying)|rel(ied|ying)|referred|quot(ed|ing)|cit(ed|ing)(?! as)|(up)?held|set aside|see|cf|contra)\\b" +
+      "(?=[^·•;]*\\||( also| up)* ?(by|in|on|to|with|from)\\b|\\W*$)|\\b(from|against|arising|impugned)\\b", "i"),
+    inThe: /^(in|before) the /i,
+    leadsOn: /(\b(by|in|on|to|with|from|also)|:)\W*$/i,
+    court: /\b(court|tribunal|commission|board|authority|privy council|house of lords)\b/i,
     caseNumber: any(
       /\b(appeal|petition|suit|application|case|reference|writ|slp|w\.?p\.?)\b.*\bno\b.*\d/,
       /\bno\.?\s*\d+.*\bof\s+\d{4}/),
@@ -98,16 +127,30 @@
       documentId: /^(doc(ument)?\.?\s*(id|no|number|identifier)|doi|id)\b\.?/i,
       citation: /^(equivalent |parallel |neutral )?(citations?|cited as)\b/i,
       court: /^(court|forum)\b/i,
-      date: /^(date( of (judge?ment|decision))?|decided( on)?|dated)\b/i,
       kind: /^((kind|type)( of document)?|document (type|kind)|category)\b/i,
       caseNumber: /^(case|appeal|petition)\s*(no|number)s?\b\.?/i,
     },
+    // What a date stands for is said before it.
+    day: /\b(on|dated?)\W*$/i,
+    decided: /pronounce|deliver|deci[ds]|judge?ment|\bdate/i,
+    notDecided: /reserv|\bhear|argu|\bfil(ed|ing)|institut|admitted|impugned|upload|modified|overrul|revers/i,
+    // Words that stand beside facts; several others make a sentence.
+    beside: any(
+      /^(of|the|and|on|in|at|by|for|to|as|nos?|with|others?)$/,
+      /^(dated?|decided|reported|delivered|pronounced|reserved|citations?)$/),
+    // A heading may go on after the name of a section. A line that is no heading is one only if it says no more.
     sections: [
       ["headnote", /^head ?notes?\b/i],
-      ["digest_note", /^digest\b/i],
+      ["digest_note", /^digest( notes?)?\b/i],
       ["excerpt", /^(excerpts?|extracts?|matching (passages|paragraphs))\b/i],
-      ["other", /^(related|cited|citing|similar|references|footnotes|see also|cases (referred|cited))\b/i],
-      ["judgment", /^(the )?(full |complete )?(text|judge?ment|order|opinion)( text)?( of the \w+)?:?$/i],
+      ["other", any(
+        /^(related|similar|citing|cited|other) (cases|documents|judge?ments|articles)\b/,
+        /^(cases|authorities|judge?ments) (referred|cited|relied)( (up)?on| to)?\b/,
+        /^(cited (by|in)|references|footnotes|see also)\b/)],
+      ["judgment", any(
+        /^((the|full|complete|oral|common|final|dissenting|concurring) )*(text|judge?ment|order|opinion)( text)?$/,
+        /^(text|judge?ment|order|opinion)( \(oral\)| of the \w+)$/,
+        /^(j u d g (e )?m e n t|o r d e r)$/)],
     ],
     noise: any(/^(©|subscribe to|please (login|log in|sign in)|copyright)/, /all rights reserved/),
     partOnly: any(
@@ -123,6 +166,9 @@
     pageRange: /\bpages?\b/i,
     save: /^save\b/i,
     confirm: /^(yes|ok|confirm|continue|proceed|i (agree|confirm)|save|print)\b/i,
+    notSaved: any(
+      /\b(pdf|document|file|download)\b.{0,40}\b((could|can) ?not|couldn't|can't|not available|failed)\b/,
+      /\b(unable|(could|can) ?not|couldn't|can't|failed|error)\b.{0,40}\b(pdf|document|file|download)\b/),
   };
 
   // The program shows these texts as they stand, and one general text for any other.
@@ -145,6 +191,7 @@
   const memory = typeof window.__velmorSCC === "function" ? window.__velmorSCC.memory : {
     facetPaths: [],
     leftAt: -Infinity,
+    opened: { doi: "", title: "" },
     progress: { stage: "reading", totalSources: 0, currentSource: 0, completedSources: 0 },
   };
 
@@ -190,7 +237,8 @@
   const BLOCKS = "address, article, aside, blockquote, body, br, caption, center, dd, details, dialog, div, dl, dt, " +
     "fieldset, figure, footer, form, h1, h2, h3, h4, h5, h6, header, hr, legend, li, main, nav, ol, p, pre, section, " +
     "summary, table, tbody, td, tfoot, th, thead, tr, ul";
-  const SILENT = "button, noscript, option, script, select, style, svg, template, textarea, title";
+  const SILENT =
+    "button, del, noscript, option, s, script, select, strike, style, svg, template, textarea, title";
 
   /** Without what nobody sees. Joiners stay within a word: Indian scripts are spelled with them. */
   const tidy = (text) =>
@@ -202,26 +250,60 @@
       ? element.checkVisibility({ visibilityProperty: true })
       : !element.hidden && element.style?.display !== "none";
 
-  /** Whether an element begins in the middle of a word: converted paragraphs are cut into pieces anywhere. */
-  const goesOn = ({ text, block }, element) =>
-    block.matches("p") && /[\p{L}\p{M}]$/u.test(text.slice(-2)) && /^[\p{Ll}\p{Lo}\p{M}]/u.test(element.textContent);
+  /** Whether an element begins in the middle of a word or number: converted paragraphs are cut into pieces anywhere. */
+  function goesOn({ text, block }, element) {
+    const next = element.textContent;
+    if (isRaised(element)) return true;
+    if (/\d$/.test(text) && /^\d/.test(next)) {
+      const isNumber = (piece) => /^\d+$/.test(piece);
+      return isProse(block.textContent) && (isNumber(next) || isNumber(element.previousSibling.textContent));
+    }
+    return block.matches("p") && /[\p{L}\p{M}]$/u.test(text.slice(-2)) && /^[\p{Ll}\p{Lo}\p{M}]/u.test(next);
+  }
 
-  /** The lines that a person sees in an element, each with the block that holds it. */
-  function linesOf(root) {
+  /** The sign of a footnote, which would else join the number before it. */
+  function isRaised(element) {
+    const isSign = element.matches("a[href^='#']") && /^\[?\d{1,3}\]?$/.test(element.textContent);
+    return element.matches("sup") || element.style?.verticalAlign === "super" ||
+      (isSign && /[\p{L}\d]$/u.test(element.previousSibling?.data ?? ""));
+  }
+  const raise = (text) => text.replace(/\d/g, (digit) => "⁰¹²³⁴⁵⁶⁷⁸⁹"[digit]);
+
+  const sentenceWords = (text) =>
+    (text.match(/(?<![\p{L}'’.])\p{Ll}{2,}(?!\p{L})/gu) ?? []).filter((word) => !wording.beside.test(word));
+  /** Whether a text is made of sentences, or cut out of one, unlike what tells of a case. */
+  const isProse = (text) => /^(…|\.\.\.)|(…|\.\.\.)$/.test(text) || sentenceWords(text).length > 2;
+
+  /** The lines that a person sees in an element, each with the block that holds it and the line breaks before it. */
+  function linesOf(root, isSeen = shown) {
     const lines = [];
     let line = null;
-    const visit = (node, block) => {
+    let breaks = 0;
+    const end = () => {
+      line = null;
+      ++breaks;
+    };
+    const add = (text, block) => {
+      if (!line && !text.trim()) return;
+      if (!line) lines.push(line = { text: "", block, breaks });
+      line.text += text;
+      breaks = 0;
+    };
+    const visit = (node, block, write = (text) => text) => {
       for (const child of node.childNodes) {
         if (child.nodeType === Node.TEXT_NODE) {
-          if (!line && !child.data.trim()) continue;
-          if (!line) lines.push(line = { text: "", block });
-          line.text += child.data;
-        } else if (child.nodeType === Node.ELEMENT_NODE && !child.matches(SILENT) && shown(child)) {
+          const texts = write(child.data).split(block.matches("pre") ? "\n" : /$^/);
+          for (const [place, text] of texts.entries()) {
+            if (place) end();
+            add(text, block);
+          }
+        } else if (child.nodeType === Node.ELEMENT_NODE && !child.matches(SILENT) && isSeen(child)) {
           // Two elements side by side without a word between them are two things, such as a court and a date.
           const apart = child.matches(BLOCKS);
+          if (child.matches("br")) end();
           const follows = child.previousSibling?.nodeType === Node.ELEMENT_NODE;
           if (apart || (follows && !(line && goesOn(line, child)))) line = null;
-          visit(child, apart ? child : block);
+          visit(child, apart ? child : block, isRaised(child) ? raise : write);
           if (apart) line = null;
         }
       }
@@ -274,6 +356,10 @@
     while (part && !has(part)) part = part.parentElement;
     return part ?? document;
   }
+
+  /** What has nothing to do with the page that it stands on. */
+  const MARGIN = "aside, footer, header, nav, [role=banner], [role=complementary], [role=contentinfo], " +
+    "[role=navigation]";
 
   /** Without what stands at the top of every page, such as a quick search or a newsletter. */
   const ownOnes = (elements) =>
@@ -361,9 +447,11 @@
     return new URL(target || location, document.baseURI).origin === location.origin;
   }
 
+  /** What only a person can answer. A newsletter in the margin may ask for it too. */
   const codeField = () => fields().find((field) => {
     const name = nameOf(field);
-    return wording.code.test(name) && !wording.codeReceiver.test(name);
+    return (wording.code.test(name) && !wording.codeReceiver.test(name)) ||
+      (wording.captcha.test(name) && !field.closest(MARGIN));
   });
   const passwordField = () =>
     fields().find((field) => field.type === "password" && !wording.code.test(nameOf(field)) && staysHere(field));
@@ -393,12 +481,14 @@
     const asksToSignIn = hasForm || controlNamed(wording.signIn);
     if (!code && !asksToSignIn && canSignOut()) return "authenticated";
 
-    // What else a page says before anybody is signed in is short.
-    const said = pageLines().map(({ text }) => text).filter((text) => text.length < 300);
-    const says = (pattern) => said.some((text) => pattern.test(text));
-    if (code || !asksToSignIn) {
+    // What else a page says before anybody is signed in is short. Judgements speak of blocked accounts too.
+    const isJudgement = Boolean(openDocument()?.isJudgement);
+    const said = isJudgement ? [] : pageLines().filter(({ text, block }) => text.length < 300 && !isInEntry(block));
+    const says = (pattern) => said.some(({ text }) => pattern.test(text));
+    const isAsked = code || said.some(({ text, block }) => wording.captcha.test(text) && !block.closest(MARGIN));
+    if (isAsked || !asksToSignIn) {
       if (says(wording.secondFactor)) return "needs_2fa";
-      if (code) return "needs_otp";
+      if (isAsked) return "needs_otp";
     }
     if (says(wording.rejected)) return "invalid_login";
     const isMembersPage = location.pathname.startsWith("/Members");
@@ -407,6 +497,15 @@
     // Below /Members, whoever is not signed in finds the form in place of what the page is for.
     const isUseful = fields().length || isAt(paths.document) || isAt(paths.print);
     return isMembersPage && isUseful && !isBusy() ? "authenticated" : "unknown";
+  }
+
+  const arrival = performance.now();
+
+  /** A page that has just come can offer to sign in until it knows who is there. */
+  async function steadySignInState() {
+    const offers = () => !passwordField() && ["anonymous", "login_required"].includes(signInState());
+    await until(() => performance.now() - arrival > 3000 || !offers(), 3);
+    return { state: signInState() };
   }
 
   /** Brings out the form for a password, which may be hidden behind another way to sign in. */
@@ -480,14 +579,14 @@
     return group ? tidy(group.querySelector("legend")?.textContent ?? group.getAttribute("aria-label") ?? "") : "";
   };
 
-  /** Types a value, or picks it from a list. */
-  function enter(field, value) {
+  /** Types a year, or picks it from a list. None means any. */
+  function enter(field, year = "") {
     if (!field) return false;
     if (!field.matches("select")) {
-      fill(field, value);
-      return field.value === String(value);
+      fill(field, year);
+      return field.value === String(year);
     }
-    const option = [...field.options].find(({ text }) => tidy(text) === String(value));
+    const option = [...field.options].find(({ text }) => (year ? tidy(text) === String(year) : !/\d/.test(text)));
     if (option) turn(option);
     return Boolean(option);
   }
@@ -505,7 +604,7 @@
   }
 
   async function runKeywordSearch({ request }) {
-    const field = await until(() => !passwordField() && wordsField(), 5, failures.searchPage);
+    const field = await until(() => !passwordField() && !codeField() && wordsField(), 5, failures.searchPage);
     const missing = [];
     const expect = (honoured, option) => { if (!honoured) missing.push(`SCC does not offer ${option}.`); };
 
@@ -520,8 +619,11 @@
       expect(choices.length || !request.includeSynonyms, "synonyms");
     }
     const [first, last] = yearFields();
-    if (request.yearFrom) expect(enter(first, request.yearFrom), `the year ${request.yearFrom}`);
-    if (request.yearTo) expect(enter(last, request.yearTo), `the year ${request.yearTo}`);
+    for (const [end, year] of [[first, request.yearFrom], [last, request.yearTo]]) {
+      if (year) expect(enter(end, year), `the year ${year}`);
+      // That of an earlier search can still be there.
+      else if (/\d{4}/.test(end?.selectedOptions?.[0].text ?? end?.value)) enter(end);
+    }
     fill(field, request.query);
 
     const button = buttonFor(field, wording.search);
@@ -533,25 +635,36 @@
 
   // ---- The list of results ----------------------------------------------------------------------------------------
 
-  const REPORTER = "\\(?[A-Z][A-Za-z.&()-]*";
-  // "(2019) 4 SCC 512", "2021 SCC OnLine Del 77", "AIR 1973 SC 1461", "2023:DHC:1234"
-  const CITATION = new RegExp(
-    "[([]?\\b(?:1[89]|20)\\d\\d\\b[)\\]]?(?: \\(?\\d{1,3}\\)?)?" +
-    "(?= (?:[^\\d]{0,40}[A-Z]\\.?[A-Z]|Supreme Court Cases))" +
-    `(?: ${REPORTER}){1,5} (?:J-)?\\d{1,6}\\b|` +
-    `\\b[A-Z]{2,} (?:1[89]|20)\\d\\d(?: ${REPORTER}){1,4} \\d{1,6}\\b|\\b20\\d\\d:[A-Z-]+:\\d+\\b`, "g");
+  const YEAR = "(?:1[89]|20)\\d\\d";
+  const VOLUME = "(?: \\(?\\d{1,3}\\)?)?";
+  const REPORTER = "(?: \\(?[A-Z][A-Za-z.&()-]*)";
+  // Short orders share a page, and a number in brackets tells them apart.
+  const PAGE = " (?:J-)?\\d{1,6}\\b(?:\\(\\d{1,2}\\)| \\(\\d{1,2}\\)(?= *(?:$|[\\n.,;:|·\\])–—-])))?";
+  const CITATION = new RegExp([
+    // "(2019) 4 SCC 512", "2021 SCC OnLine Del 77", "1992 Supp (3) SCC 217", "(1868) LR 3 HL 330"
+    `[([]?\\b${YEAR}\\b[)\\]]?${VOLUME}(?= (?:[^\\d]{0,40}[A-Z]\\.?[A-Z]|Supreme Court Cases|Supp))` +
+      `(?: (?:Supp[a-z.]*|I?L\\.?R\\.?)${VOLUME})?${REPORTER}{1,5}${PAGE}`,
+    // "(2001) 104 Comp Cas 1"
+    `[([]${YEAR}[)\\]] \\d{1,3}(?: [A-Z][A-Za-z.]*){1,3}${PAGE}`,
+    // "AIR 1973 SC 1461", "ILR (1968) 1 Del 59"
+    `\\b(?:[A-Z]{2,}|(?:[A-Z]\\.){2,}) [([]?${YEAR}[)\\]]?${VOLUME}${REPORTER}{1,4}${PAGE}`,
+    // "2023:DHC:1234-DB"
+    "\\b20\\d\\d:[A-Z-]+:\\d+(?:-[A-Z]+)?\\b",
+  ].join("|"), "g");
   const MONTHS = ["jan", "feb", "mar", "apr", "may", "jun", "jul", "aug", "sep", "oct", "nov", "dec"];
   const MONTH = "(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*\\.?";
   const DATE = new RegExp(
-    `\\b\\d{1,2}(?:st|nd|rd|th)?[ -]${MONTH},?[ -]\\d{4}\\b|\\b${MONTH} \\d{1,2}(?:st|nd|rd|th)?,? \\d{4}\\b|` +
+    `\\b\\d{1,2}(?:st|nd|rd|th)?(?: day of)?[ -]${MONTH},?[ -]\\d{4}\\b|` +
+    `\\b${MONTH} \\d{1,2}(?:st|nd|rd|th)?,? \\d{4}\\b|` +
     "\\b\\d{4}-\\d\\d-\\d\\d(?!\\d)|\\b\\d{1,2}[./-]\\d{1,2}[./-]\\d{4}\\b", "gi");
 
   const citationsIn = (text) => text.match(CITATION) ?? [];
   const datesIn = (text) => text.match(DATE) ?? [];
+  const withoutCitations = (text) => tidy(text.replace(CITATION, ""));
 
   /** The same for every spelling of a citation. */
   const citationKey = (citation) => tidy(citation.toLowerCase().replace(/supreme court cases/g, "scc")
-    .replace(/[^\p{L}\p{N}]+/gu, " "));
+    .replace(/\b(\p{L})\.(?=\p{L}\b)/gu, "$1").replace(/[^\p{L}\p{N}]+/gu, " "));
 
   /** Year, month and day as one text, whichever way a date is written; days stand before months. */
   function dayOf(date) {
@@ -577,7 +690,7 @@
    * The entries of the list: each holds a title that opens it, a citation and a date. What lacks one of them, but
    * stands among such entries, is one too.
    */
-  const entries = untilChanged(() => {
+  const listings = untilChanged(() => {
     const CITED = 1, DATED = 2;
     const holds = new Map();
     const mark = (element, trait) => {
@@ -591,11 +704,13 @@
     }
     const openers = all("a, button, input[type=button], [role=link], [role=button]");
     const titles = new Set(openers.filter(isTitle));
-    const lists = listsOf([...titles].map((title) => {
+    const whole = new Set([...titles].map((title) => {
       let around = title;
       while (around && holds.get(around) !== (CITED | DATED)) around = around.parentElement;
       return around;
     }).filter(Boolean));
+    const suggested = suggestedOf(whole);
+    const lists = listsOf([...whole].filter((each) => !suggested.has(each)));
 
     const found = new Map();
     const weight = (opener) => (titles.has(opener) ? 1000 : 0) + opener.textContent.length;
@@ -604,8 +719,42 @@
       while (row && lists.get(row.parentElement) !== row.tagName) row = row.parentElement;
       if (holds.get(row) && !(found.has(row) && weight(found.get(row)) >= weight(opener))) found.set(row, opener);
     }
-    return [...found].map(([row, title]) => ({ row, title }));
+    return { results: [...found].map(([row, title]) => ({ row, title })), suggested };
   });
+  const entries = () => listings().results;
+
+  /**
+   * The entries that nobody has searched for: they stand in the margin, or below a heading such as "Latest judgments".
+   * A list that follows another without a word between them goes on with it.
+   */
+  function suggestedOf(entries) {
+    const held = new Map();
+    for (const each of entries) for (let up = each; up; up = up.parentElement) held.set(up, (held.get(up) ?? 0) + 1);
+    const answers = new Map();
+    const look = (part, hasWords) => {
+      if (!part || part === document.body) return false;
+      if (part.matches(MARGIN) || wording.suggested.test(part.getAttribute("aria-label") ?? "")) return true;
+      let isApart = false;
+      for (let above = part.previousElementSibling; above; above = above.previousElementSibling) {
+        if (held.has(above)) {
+          const isRow = held.get(above) === 1 && above.tagName === part.tagName;
+          return !isApart && (isRow || !hasWords) && Boolean(answers.get(above));
+        }
+        if (above.matches(SILENT) || !shown(above)) continue;
+        const text = above.textContent.length < 200 ? textOf(above) : "…";
+        if (wording.suggested.test(text)) return true;
+        if (above.matches(HEADINGS) || above.querySelector(HEADINGS)) return false;
+        isApart ||= Boolean(text);
+      }
+      return isSuggested(part.parentElement, hasWords || isApart);
+    };
+    const isSuggested = (part, hasWords) => {
+      const answer = look(part, hasWords);
+      answers.set(part, answer);
+      return answer;
+    };
+    return new Set([...entries].filter((each) => isSuggested(each, false)));
+  }
 
   /** The lists that hold such entries, each with the kind of element that an entry is in it. */
   function listsOf(entries) {
@@ -623,45 +772,105 @@
     }));
   }
 
-  const entryRows = untilChanged(() => new Set(entries().map(({ row }) => row)));
+  const entryRows = untilChanged(() => new Set([...entries().map(({ row }) => row), ...listings().suggested]));
 
   function isInEntry(element) {
     for (let up = element; up; up = up.parentElement) if (entryRows().has(up)) return true;
     return false;
   }
 
-  /** What the lines about a document tell of it. */
-  function factsOf(lines) {
+  /** What a row says beside its title. */
+  function linesBeside(title, row) {
+    const lines = linesOf(row);
+    const names = linesOf(title).map(({ text }) => text);
+    const at = lines.findIndex((_, index) => names.every((name, place) => lines[index + place]?.text === name));
+    return at < 0 ? lines : lines.toSpliced(at, names.length);
+  }
+
+  /** Whether two texts name the same parties, one of them perhaps more briefly. */
+  function sameParties(one, other) {
+    const words = (text) => new Set(citationKey(withoutCitations(text)).match(/[\p{L}\p{M}]{3,}|\p{N}+/gu));
+    const [fewer, more] = [words(one), words(other)].sort((first, second) => first.size - second.size);
+    return fewer.size > 0 && [...fewer].every((word) => more.has(word));
+  }
+
+  /** A line as far as it does not lead to another case. */
+  function ownPart(text) {
+    const end = text.replace(CITATION, (citation) => "|".repeat(citation.length)).search(wording.otherCases);
+    return end < 0 ? text : text.slice(0, end);
+  }
+
+  /** What lines say of the case itself. Others stand in sentences, with their parties, or after "overruled by". */
+  function ownTexts(texts, title) {
+    let leadsOn = false;
+    return texts.map((text) => {
+      const hasParties = wording.parties.test(text);
+      if (leadsOn && (hasParties || citationsIn(text).length)) {
+        leadsOn = !hasParties;
+        return "";
+      }
+      const own = ownPart(text);
+      leadsOn = own !== text && wording.leadsOn.test(text);
+      const isSentence = isProse(text) || (citationsIn(own).length > 0 && sentenceWords(own).length > 0);
+      return isSentence || (hasParties && !sameParties(own, title)) ? "" : own;
+    });
+  }
+
+  /** The day of the decision, rather than the one on which it was reserved. */
+  function decisionDate(texts) {
+    const dates = texts.flatMap((text, index) => {
+      let from = 0;
+      return [...text.matchAll(DATE)].map(({ 0: date, index: at }) => {
+        const before = text.slice(from, at);
+        from = at + date.length;
+        const above = texts[index - 1] ?? "";
+        const label = before.trim() || above.length > 40 || datesIn(above).length ? before : above;
+        return { date, label: label + (/^ ?\([^)]*/.exec(text.slice(from)) ?? "") };
+      });
+    }).filter(({ label }) => !wording.notDecided.test(label));
+    return (dates.find(({ label }) => wording.decided.test(label)) ?? dates[0])?.date ?? "";
+  }
+
+  /** What the lines about a document tell of it, beside its title. */
+  function factsOf(lines, title) {
     const texts = lines.map(({ text, block }) => {
       const cell = block.closest("td");
       const heading = cell?.closest("table").tHead?.rows[0]?.cells[cell.cellIndex];
       return heading ? `${tidy(heading.textContent)}: ${text}` : text;
     });
+    const own = ownTexts(texts, title);
     const labelled = (label) => {
-      for (const [index, text] of texts.entries()) {
+      for (const [index, text] of own.entries()) {
         if (!label.test(text)) continue;
         const [, colon, value] = /^\s*(:?)\s*(.*)$/.exec(text.replace(label, ""));
-        if (!value) return texts[index + 1];
+        if (!value) return own[index + 1];
         if (colon || label === wording.labels.documentId) return value;
       }
       return undefined;
     };
-    // Several facts can stand in one line, with dots, commas or dashes between them.
-    const single = texts.flatMap((text) =>
+    // Several facts can stand in one line, with dots, commas or dashes between them. A party can be a court.
+    const single = own.filter((text) => !wording.parties.test(text)).flatMap((text) =>
       text.replace(CITATION, "|").replace(DATE, "|").split(/\s*[|·•;,]\s*|\s[–—-]\s/)).filter(Boolean);
-    const isCourt = (text) => text.length < 100 && wording.court.test(text) && !wording.parties.test(text);
-    const isKind = (text) => text.length < 40 && (wording.judgement.test(text) || wording.otherKind.test(text));
-    const text = texts.join("\n");
+    const isCourt = (text) =>
+      text.length < 100 && wording.court.test(text) && !/\d/.test(text) && !sentenceWords(text).length;
+    const isKind = (text) => text.length < 40 && !wording.day.test(text) &&
+      (wording.judgement.test(text) || wording.otherKind.test(text));
+    const citations = citationsIn([title, ...own].join("\n"));
+    const named = labelled(wording.labels.citation) ?? "";
     return {
-      citations: citationsIn(text),
-      citation: labelled(wording.labels.citation) ?? citationsIn(text)[0] ?? "",
-      court: labelled(wording.labels.court) ?? single.find(isCourt) ?? "",
-      date: datesIn(labelled(wording.labels.date) ?? "")[0] ?? datesIn(text)[0] ?? "",
+      citations,
+      citation: /\p{L}/u.test(named) && /\d/.test(named) ? named : citations[0] ?? "",
+      court: labelled(wording.labels.court) || single.find(isCourt)?.replace(wording.inThe, "") || "",
+      date: decisionDate([title, ...own]),
+      dates: datesIn([title, ...texts].join("\n")),
       kind: labelled(wording.labels.kind) ?? single.find(isKind) ?? "",
       caseNumber: labelled(wording.labels.caseNumber) ?? texts.find((each) => wording.caseNumber.test(each)) ?? "",
       documentId: labelled(wording.labels.documentId) ?? "",
     };
   }
+
+  /** A title as far as it names the parties, without the citation that may follow. */
+  const partiesIn = (title) => title.split(citationsIn(title)[0] ?? "\n")[0].replace(/[\s,:;–—-]+$/, "") || title;
 
   /**
    * The document ids in addresses: the values in which these differ most, rather those with the name of an id, with
@@ -693,7 +902,7 @@
     const links = found.map(({ title }) => siteAddress(title));
     const ids = idsIn(links);
     return found.map(({ row, title }, index) => {
-      const facts = factsOf(linesOf(row));
+      const facts = factsOf(linesBeside(title, row), nameOf(title));
       const marked = Object.values(title.dataset).find((value) => /\d/.test(value));
       const doi = facts.documentId || ids[index] || marked || citationKey(facts.citation);
       return { ...facts, doi, link: links[index], title: nameOf(title), rank: index + 1, open: title };
@@ -702,37 +911,51 @@
 
   const saysNoResults = () =>
     pageLines().some(({ text, block }) =>
-      text.length < 200 && wording.noResults.test(text) && !block.closest("aside, nav, header, footer"));
+      text.length < 200 && wording.noResults.test(text) && !block.closest(MARGIN));
   const isBusy = () => all("[aria-busy=true], [role=progressbar], progress").length > 0 ||
     pageLines().some(({ text }) => text.length < 60 && wording.busy.test(text));
 
-  // What still loads after so many milliseconds without a change may load for ever, as filters do without results.
-  const PATIENCE = 1500;
-  const lastChange = untilChanged(() => performance.now());
-
-  /** The entries, once there are some, or none as soon as the page says so. */
-  async function results() {
-    if (!isAt(paths.results)) throw new Error(failures.results);
-    let found = entries();
-    // A judgement that is being read can stand in place of the list.
-    if (!found.length && !saysNoResults()) controlNamed(wording.backToResults)?.click();
-    const isDone = () => !isBusy() || performance.now() - lastChange() > PATIENCE;
-    await until(() => (found = entries()).length || (saysNoResults() && isDone()), 30, failures.results);
-    return found.slice(0, limits.results);
+  /** Tells for how many milliseconds what is read from the page has been the same, as far as anybody has looked. */
+  function ageOf(read) {
+    let last;
+    let since;
+    return () => {
+      const now = read();
+      if (now !== last || since === undefined) [last, since] = [now, performance.now()];
+      return performance.now() - since;
+    };
   }
+
+  // What still loads after so many milliseconds without a change may load for ever, as filters do without results.
+  const moment = () => (isBusy() ? 1500 : 300);
 
   /** Waits until what is read from the page has stayed the same for a moment. */
   async function settle(read) {
-    let last;
-    let since;
-    await until(() => {
-      const now = read();
-      if (now !== last) [last, since] = [now, performance.now()];
-      return performance.now() - since > (isBusy() ? PATIENCE : 300);
-    }, 30, failures.results);
+    const age = ageOf(read);
+    await until(() => age() > moment(), 30, failures.results);
   }
 
   const listed = () => entries().map(({ title }) => title.href + title.textContent).join("\n");
+  const ageOfList = ageOf(() => (entries().length ? listed() : saysNoResults()));
+
+  /**
+   * Whether the list has come. It can come row by row. That there is nothing is also said by sites that still look, so
+   * they must have said it for ten seconds. The commands of a search ask in turn, but wait only once for each list.
+   */
+  function isListed() {
+    const age = ageOfList();
+    if (entries().length) return age > moment();
+    return saysNoResults() && age > (pageLines().some(({ text }) => wording.listing.test(text)) ? 20_000 : 10_000);
+  }
+
+  /** The entries; none if the site says steadily that there is nothing. */
+  async function results() {
+    if (!isAt(paths.results)) throw new Error(failures.results);
+    // A judgement that is being read can stand in place of the list.
+    if (!entries().length && !saysNoResults()) controlNamed(wording.backToResults)?.click();
+    await until(isListed, 30, failures.results);
+    return entries().slice(0, limits.results);
+  }
 
   /**
    * Presses what makes the site list its results anew, and waits for them. The new list can be the old one: then the
@@ -746,8 +969,11 @@
     press();
     const hasAsked = () => performance.getEntriesByType("resource").some((each) =>
       each.startTime >= start && ["fetch", "xmlhttprequest"].includes(each.initiatorType));
-    await until(() => hasAsked() || listed() !== before || !row?.isConnected, 30, failures.results);
-    await settle(listed);
+    const isNew = () => listed() !== before || !row?.isConnected;
+    await until(() => hasAsked() || isNew(), 30, failures.results);
+    // The request can have been for something else, such as a count of clicks.
+    await until(isNew, 5);
+    await until(() => ageOfList() > moment(), 30, failures.results);
   }
 
   async function searchWithinResults({ terms }) {
@@ -761,20 +987,21 @@
   }
 
   /** Stands below the results. Filters can have one of their own on either side. */
-  function moreButton() {
+  function buttonBelow(pattern) {
     const last = entries().at(-1)?.row;
     return all(PRESSED).find((control) =>
       last?.compareDocumentPosition(control) === Node.DOCUMENT_POSITION_FOLLOWING && isEnabled(control) &&
-      wording.more.test(nameOf(control)) && !control.closest("aside"));
+      pattern.test(nameOf(control)) && !control.closest("aside"));
   }
 
   async function loadMoreResults({ maxResults = limits.results }) {
     const wanted = Math.min(maxResults, limits.results);
     for (let count = (await results()).length; count && count < wanted; count = entries().length) {
-      const more = await until(moreButton, 1);
-      if (!more) break;
-      more.click();
-      const grown = await until(() => entries().length > count, 30);
+      const more = await until(() => buttonBelow(wording.more), 1);
+      // The next results would take the place of the best.
+      if (!more && !buttonBelow(wording.next)) break;
+      more?.click();
+      const grown = more && await until(() => entries().length > count, 30);
       if (!grown) return remarks([`SCC listed only the first ${count} results.`]);
     }
     return {};
@@ -816,7 +1043,7 @@
   }
 
   /** The filters, also those in folded branches: the way to each from the root, its count, and what chooses it. */
-  function facets() {
+  const facets = untilChanged(() => {
     const boxes = [...document.querySelectorAll(
       "input[type=checkbox], [role=checkbox], [role=treeitem], [role=menuitemcheckbox], button[aria-pressed]")]
       .filter((box) => !isInEntry(box));
@@ -837,15 +1064,13 @@
       found.set(path.join("\n"), { path, countText, box });
     }
     return [...found.values()];
-  }
+  });
+  const ageOfFacets = ageOf(() => facets().map(({ path }) => path.join("\n")).join("\n\n"));
 
-  /** The filters arrive after the page, and never when there are no results. */
+  /** The filters arrive after the page, perhaps one by one, and never when there are no results. */
   async function awaitFacets(seconds = 30, failure = failures.pageState) {
     if (!(await results()).length) return [];
-    return until(() => {
-      const found = facets();
-      return found.length && found;
-    }, seconds, failure);
+    return until(() => ageOfFacets() > moment() && facets().length && facets(), seconds, failure);
   }
 
   const readFacets = async () =>
@@ -933,82 +1158,214 @@
 
   const FRAMEWORK = "nav, footer, [role=navigation], [role=contentinfo], [role=banner], body > header";
 
+  /** Whether an element belongs to a document's text: folded parts and tabs do, what is hidden in a line does not. */
+  function isText(element) {
+    const style = element.ownerDocument === document ? getComputedStyle(element) : element.style;
+    if (style?.textDecorationLine?.includes("line-through")) return false;
+    const isHidden = element.hidden || style?.display === "none" || style?.visibility === "hidden";
+    return !isHidden || (element.matches(BLOCKS) && !element.closest("p") && Boolean(openerOf(element)));
+  }
+
+  /** What a person presses to see a part of the page: what is tied to it, or stands just above it. */
+  function openerOf({ id, ownerDocument, previousElementSibling: above }) {
+    const name = CSS.escape(id);
+    const buttons = "button, [role=button], [role=tab], [onclick]";
+    return (id && ownerDocument.querySelector(`[aria-controls~="${name}"], [href="#${name}"]`)) ||
+      (above?.matches(buttons) ? above : above?.querySelector(buttons));
+  }
+
   /** The texts of a document, each as long as its block goes on. */
   function blocksOf(root) {
     const blocks = [];
-    for (const { text, block } of linesOf(root)) {
+    for (const { text, block, breaks } of linesOf(root, isText)) {
       const last = blocks.at(-1);
-      if (last?.block === block) last.text += ` ${text}`;
+      // Some pages have no paragraphs, only line breaks.
+      const begins = breaks > 1 || (breaks && !block.matches("p") && /^\d{1,4}[.)] ?[^\d ]/.test(text));
+      if (last?.block === block && !begins) last.text += ` ${text}`;
       else if (!block.closest(FRAMEWORK)) blocks.push({ text, block });
     }
     return blocks;
   }
 
-  function sectionNamed({ text, block }, current) {
-    if (text.length > 60 || wording.parties.test(text)) return "";
-    const [section] = wording.sections.find(([, name]) => name.test(text)) ?? [""];
+  const QUOTATIONS = "blockquote, q";
+
+  /** The rank of a heading, from 1 for the highest; none for other texts. */
+  function rankOf({ block }) {
+    const heading = block.closest(`${HEADINGS}, legend, summary`);
+    return heading && (Number(heading.getAttribute("aria-level") ?? heading.localName.slice(1)) || 6);
+  }
+
+  /** The section that a text begins, if it is the name of one. */
+  function sectionNamed(each, current) {
+    const line = each.text.replace(/[\s:.–—-]+$/, "");
+    if (line.length > 60 || wording.parties.test(line) || each.block.closest(QUOTATIONS)) return "";
+    const [section, name] = wording.sections.find(([, pattern]) => pattern.test(line)) ?? [""];
+    if (!section || rankOf(each)) return section;
     // Among the lines at the top, "Judgment" tells the kind of document.
-    const isHeading = block.matches(`${HEADINGS}, legend, summary`) || (text.length < 30 && section !== "judgment");
-    return isHeading || current ? section : "";
+    return name.exec(line)[0] === line && (current || section !== "judgment") ? section : "";
   }
 
-  /** The number before a paragraph, and what follows it. */
-  function numbered(text, last) {
-    const [, number, mark, rest] = /^(?:para(?:graph)?\.? |¶ ?)?[[(]?(\d{1,4})([\]).:]*) (.*)$/i.exec(text) ?? [];
-    const isFact = [...citationsIn(text), ...datesIn(text)].some((fact) => text.startsWith(fact));
-    return number && !isFact && (mark || Number(number) === last + 1) ? [number, rest] : ["", text];
+  /** Opens and closes sections at a text. Whether it does no more than name one. */
+  function enterSection(each, open, numbersGoOn) {
+    const { block } = each;
+    const left = open.findIndex(({ folder }) => folder && !folder.contains(block));
+    if (left >= 0) open.length = left;
+
+    const rank = rankOf(each);
+    const current = open.at(-1)?.section;
+    const section = sectionNamed(each, current);
+    if (section === "other" && current === "judgment" && numbersGoOn(rank)) return false;
+    const ends = (known) => {
+      // A judgement goes on after its own headings, and after the cases that it lists.
+      if (known.section === "judgment" && ["", "other"].includes(section)) return false;
+      return known.rank ? rank && rank <= known.rank : Boolean(section);
+    };
+    while (open.length && ends(open.at(-1))) open.pop();
+
+    const tab = block.closest("[role=tabpanel]");
+    if (tab && !open.some(({ folder }) => folder === tab)) {
+      const name = tidy(openerOf(tab)?.textContent ?? "");
+      const known = open.at(-1)?.section ?? "";
+      open.push({ section: sectionNamed({ text: name, block: tab }, "tab") || known, folder: tab });
+    }
+    if (section) open.push({ section, rank, folder: block.closest("summary, legend")?.parentElement });
+    return Boolean(section);
   }
 
-  /** The number that a list gives an item, for the first text in it. */
-  function itemNumber(block, previous) {
+  /** Tells of one text after another whether it begins in a quotation, which an earlier one can have opened. */
+  function quotationReader() {
+    let isOpen = false;
+    return ({ text, block }) => {
+      if (block.closest(QUOTATIONS)) return true;
+      const isQuoted = isOpen || /^["“‘'«]/.test(text);
+      const last = [...text.matchAll(/(“|(?<![^\s([—–:-])"(?=\S))|[”"]/g)].at(-1);
+      if (last) isOpen = Boolean(last[1]);
+      return isQuoted;
+    };
+  }
+
+  /**
+   * The number that a paragraph bears, the form in which it is written, and the text after it. `beside` is the number
+   * that stood alone just before.
+   */
+  function numberOf({ text, block }, previous, beside) {
+    if ([...citationsIn(text), ...datesIn(text)].some((fact) => text.startsWith(fact))) return null;
     const item = block.closest("ol > li");
-    if (!item || item.contains(previous)) return "";
-    return String(item.parentElement.start + [...item.parentElement.children].indexOf(item));
+    if (item && !item.contains(previous?.block) && /^1?$/.test(item.parentElement.type)) {
+      const place = [...item.parentElement.children].filter((each) => each.matches("li")).indexOf(item);
+      const form = item.parentElement.closest("li") ? "inner list" : "list";
+      return { number: item.value || item.parentElement.start + place, form, rest: text };
+    }
+    const [, before = "", number, after = "", rest] =
+      /^(para(?:graph)?\.? |¶ ?|[[(])?(\d{1,4})(?:([\]).:]+) ?(?!\d)| )(.+)$/i.exec(text) ?? [];
+    if (number) return { number: Number(number), form: before + after, rest };
+    return beside && beside.row === block.closest("tr") ? { number: beside.number, form: "beside", rest: text } : null;
   }
 
-  /** Reads a document: what its top says, then its paragraphs, each with the section it belongs to. */
-  function readDocument(root) {
-    const top = [];
-    const paragraphs = [];
-    let section = "";
-    let beside = "";  // A number whose paragraph stands beside it.
-    let last = 0;
-    for (const each of blocksOf(root)) {
-      const next = sectionNamed(each, section);
-      if (next) {
-        [section, last] = [next, 0];
-      } else if (/^\d{1,4}[.)]?$/.test(each.text)) {
-        beside = String(parseInt(each.text, 10));
-      } else if (each.text.length > 200 || !wording.noise.test(each.text)) {
-        let [number, text] = beside ? [beside, each.text] : numbered(each.text, last);
-        number ||= itemNumber(each.block, paragraphs.at(-1)?.block);
-        beside = "";
-        // A judgement quotes others with their numbers, and two paragraphs of one number would count as the same.
-        if (paragraphs.some((known) => known.kind === section && known.number === number)) {
-          [number, text] = ["", each.text];
-        }
-        if (!section && !number && text.length < 250) {
-          top.push(each);
-          continue;
-        }
-        section ||= "judgment";
-        last = Number(number) || last;
-        paragraphs.push({ kind: section, number, text, block: each.block });
+  /**
+   * Of the numbers that paragraphs bear, those that run through the whole text. Others belong to lists, tables and
+   * quoted judgements; and when two paragraphs bear the same one, nobody knows whose it is.
+   */
+  function runningNumbers(paragraphs) {
+    const runs = new Map();
+    for (const [place, { mark }] of paragraphs.entries()) {
+      if (!mark) continue;
+      if (!runs.has(mark.form)) runs.set(mark.form, { last: 0, place: -1, marks: [], others: [] });
+      const run = runs.get(mark.form);
+      const missing = mark.number - run.last - 1;
+      // A paragraph whose own number is not to be seen takes its place all the same.
+      if (missing < 0 || missing > (mark.form ? place - run.place - 1 : 0)) {
+        run.others.push(mark.number);
+      } else {
+        run.start ??= place - missing;
+        run.marks.push(mark);
+        Object.assign(run, { last: mark.number, place });
       }
     }
-    return { ...describe(top, paragraphs), paragraphs: paragraphs.filter(({ kind }) => kind !== "other") };
+    const [run] = [...runs.values()].sort((one, other) => other.marks.length - one.marks.length);
+    if (!run) return new Set();
+    // A short list can stand in a judgement without numbers.
+    const { start, place, marks, others } = run;
+    const isWhole = marks.length > 9 || (start < 5 && paragraphs.length - place < marks.length + 5);
+    // A text can go on with the next paragraph, as where a page has lost its line breaks.
+    const holdsNext = ({ number, rest }) => !marks.some((mark) => mark.number === number + 1) &&
+      new RegExp(`\\s${number + 1}[.)] ?\\p{Lu}`, "u").test(rest);
+    return new Set(isWhole ? marks.filter((mark) => !others.includes(mark.number) && !holdsNext(mark)) : []);
+  }
+
+  /** Whether the numbers of these paragraphs go on in later ones, before the next heading of that rank. */
+  function numbersGoOn(paragraphs, later, rank) {
+    const last = paragraphs.findLast(({ mark }) => mark)?.mark;
+    const end = later.findIndex((each) => rank && rankOf(each) && rankOf(each) <= rank);
+    return Boolean(last) && later.slice(0, end < 0 ? undefined : end).map((each) => numberOf(each))
+      .some((mark) => mark?.form === last.form && mark.number === last.number + 1);
+  }
+
+  /** Takes a document apart: what its top says, then its paragraphs, each with the section it belongs to. */
+  function partsOf(blocks) {
+    const top = [];
+    const paragraphs = [];
+    const open = [];  // The sections, the outermost first.
+    let isQuoted = quotationReader();
+    let beside = null;
+    // An excerpt can stand above the citation.
+    const isCited = ({ text }) => citationsIn(ownTexts([text], "")[0]).length > 0;
+    const isAbove = (index) => !top.some(isCited) && blocks.slice(index + 1, index + 9).some(isCited);
+
+    for (const [index, each] of blocks.entries()) {
+      const { text, block } = each;
+      if (enterSection(each, open, (rank) => numbersGoOn(paragraphs, blocks.slice(index + 1), rank))) {
+        isQuoted = quotationReader();
+      } else if (/^\d{1,4}[.)]?$/.test(text)) {
+        beside = { number: parseInt(text, 10), row: block.closest("tr") };
+      } else if (text.length > 200 || !wording.noise.test(text)) {
+        const mark = isQuoted(each) || rankOf(each) ? null : numberOf(each, blocks[index - 1], beside);
+        beside = null;
+        const isLong = withoutCitations(text).length >= 250;
+        if (!open.at(-1)?.section && (mark || (isLong && !isAbove(index)))) open.push({ section: "judgment" });
+        const kind = open.at(-1)?.section;
+        if (kind) paragraphs.push({ kind, text, block, mark });
+        else if (!isLong) top.push(each);
+      }
+    }
+    return { top, paragraphs };
+  }
+
+  /** Gives paragraphs their numbers. What bears one that is not its own keeps it in its text. */
+  function numbered(paragraphs) {
+    const running = runningNumbers(paragraphs.filter(({ kind }) => kind === "judgment"));
+    return paragraphs.map(({ kind, text, block, mark }) => {
+      // Excerpts repeat paragraphs with their numbers.
+      const isOwn = running.has(mark) || (kind === "excerpt" && mark?.form);
+      return { kind, block, number: isOwn ? String(mark.number) : "", text: isOwn ? mark.rest : text };
+    });
+  }
+
+  function readDocument(root) {
+    const { top, paragraphs } = partsOf(blocksOf(root));
+    const read = numbered(paragraphs).filter(({ kind }) => kind !== "other");
+    return { ...describe(joinParties(top), paragraphs), paragraphs: read };
+  }
+
+  /** Parties can stand on lines of their own, with "versus" between them. */
+  function joinParties(lines) {
+    const at = lines.findIndex(({ text }) => wording.versus.test(text));
+    if (at < 1 || at + 1 === lines.length) return lines;
+    const [first, second] = [lines[at - 1], lines[at + 1]].map(({ text }) => text.replace(wording.role, ""));
+    return lines.toSpliced(at - 1, 3, { text: `${first} v. ${second}`, block: lines[at].block });
   }
 
   function describe(top, paragraphs) {
-    const names = top.filter(({ text }) => text.length < 250 && wording.parties.test(text));
-    const title = names.find(({ block }) => block.matches(HEADINGS)) ?? names[0] ??
-      top.find(({ block }) => block.matches(HEADINGS));
+    const isName = (line) => withoutCitations(line.text).length < 250 &&
+      wording.parties.test(rankOf(line) ? line.text : ownPart(line.text));
+    const names = top.filter(isName).sort((one, other) => (rankOf(one) ?? 9) - (rankOf(other) ?? 9));
+    const title = names[0] ?? top.find(rankOf);
     // What follows the title tells more than what stands above it, such as a menu.
-    const at = Math.max(top.indexOf(title), 0);
-    const facts = factsOf([...top.slice(at), ...top.slice(0, at)]);
+    const at = top.indexOf(title);
+    const facts = factsOf([...top.slice(at + 1), ...top.slice(0, Math.max(at, 0))], title?.text ?? "");
     return {
       ...facts,
-      title: title?.text ?? "",
+      title: partiesIn(title?.text ?? ""),
       isJudgement: paragraphs.length > 0 && (facts.kind ? wording.judgement.test(facts.kind) : names.length > 0),
       isWhole: ![...top, ...paragraphs].some(({ text }) => text.length < 300 && wording.partOnly.test(text)),
     };
@@ -1033,7 +1390,8 @@
     const root = isAt(paths.document) ? document.body : isAt(paths.results) ? readingPane() : null;
     const read = root && readDocument(root);
     if (!read?.title && !read?.citation) return null;
-    return { ...read, documentId: read.documentId || (isAt(paths.document) ? idsIn([location.href])[0] : "") };
+    const pressed = sameParties(memory.opened.title, read.title) ? memory.opened.doi : "";
+    return { ...read, documentId: read.documentId || (isAt(paths.document) ? idsIn([location.href])[0] : pressed) };
   }
 
   // ---- Which judgement it is --------------------------------------------------------------------------------------
@@ -1044,16 +1402,34 @@
   };
 
   /** What was asked for, from a message. */
-  const expectation = ({ doi, documentId, expectedCitation, expectedDate }) =>
-    ({ documentId: documentId ?? doi ?? "", citation: expectedCitation ?? "", date: expectedDate ?? "" });
+  const expectation = ({ doi, documentId, expectedCitation, expectedDate, expectedKey }) => ({
+    documentId: documentId ?? doi ?? "",
+    citation: expectedCitation ?? "",
+    date: expectedDate ?? "",
+    key: expectedKey ?? "",
+  });
+
+  const ownKeys = ({ citation, citations }) => [...keysOf(citation), ...citations.map(citationKey)];
+
+  /**
+   * Whether a document has such a citation. Records of earlier years cut some, as to "(1999) 9 SCC 301" without the
+   * "(1)" that tells two orders apart: they count for the very document that they name.
+   */
+  function isOwn(read, key, documentId) {
+    const bare = (text) => text.replace(/ /g, "");
+    const isNamed = Boolean(key) && documentId && documentId === read.documentId;
+    return ownKeys(read).some((own) => own === key || (isNamed && bare(own).includes(bare(key))));
+  }
+
+  const isSameDay = (one, other) => datesIn(one).length > 0 && datesIn(other).length > 0 && dayOf(one) === dayOf(other);
+  /** A judgement can name more days than that of its decision. */
+  const dayIn = (read, date) => [read.date, ...read.dates].find((each) => isSameDay(each, date));
 
   /** Whether the opened document itself says that it is the expected one. */
   function agrees(read, { documentId, citation, date }) {
-    const [day] = datesIn(date);
-    const sameDay = !day || !read.date || dayOf(day) === dayOf(read.date);
+    const sameDay = !datesIn(date).length || !read.dates.length || Boolean(dayIn(read, date));
     if (!citation) return Boolean(documentId) && documentId === read.documentId && sameDay;
-    const own = read.citations.map(citationKey);
-    return sameDay && keysOf(citation).some((key) => own.includes(key));
+    return sameDay && keysOf(citation).some((key) => isOwn(read, key, documentId));
   }
 
   const identityOf = (read, expected) => ({
@@ -1062,8 +1438,9 @@
     documentId: expected.documentId || read.documentId,
     citation: expected.citation || read.citation,
     // Whichever search or document id has led here, the judgement itself names its citation.
-    key: keysOf(read.citation || expected.citation)[0] ?? "",
-    date: read.date || expected.date,
+    key: expected.key && isOwn(read, expected.key, expected.documentId) ? expected.key
+      : keysOf(read.citation || expected.citation)[0] ?? "",
+    date: dayIn(read, expected.date) ?? (read.date || expected.date),
   });
 
   const judgmentOf = (read, documentId) =>
@@ -1080,6 +1457,7 @@
     if (!entry) return {};
 
     const before = openDocument()?.title;
+    memory.opened = { doi: entry.doi, title: entry.title };
     entry.open.click();
     const isThere = (read) => read?.paragraphs.length && (read.title !== before || agrees(read, expected));
     await until(() => isThere(openDocument()), 30, failures.pageState);
@@ -1089,12 +1467,18 @@
     return { identity, ...(source.includeJudgment ? judgmentOf(read, identity.documentId) : {}) };
   }
 
-  /** A judgement in a window of its own can still be on its way. */
-  const awaitDocument = () => until(openDocument, isAt(paths.document) ? 10 : 0);
+  /** A judgement in a window of its own can still be on its way, and its text can come after its title. */
+  async function awaitDocument() {
+    const length = () => openDocument()?.paragraphs.length;
+    if (isAt(paths.document) && !length() && await until(length, 10)) await settle(length);
+    return openDocument();
+  }
 
   async function readCitationResult(source) {
     const read = await awaitDocument();
-    if (!read?.isJudgement) return { found: false };
+    // A PDF that is being saved gets its name from here or from the print view.
+    const named = ({ citation }) => ({ citation: citationsIn(citation)[0] ?? citation });
+    if (!read?.isJudgement) return { found: false, ...(isAt(paths.print) ? named(readDocument(document.body)) : {}) };
     const sourceIdentity = identityOf(read, expectation(source));
     const own = read.paragraphs.filter(({ kind }) => kind === "judgment");
     const texts = own.map(({ number, text }) => (number ? `${number}. ${text}` : text));
@@ -1103,6 +1487,7 @@
       found: true,
       sourceIdentity,
       ...judgmentOf(read, sourceIdentity.documentId),
+      ...named(read),
       partyName: read.title,
       court: read.court,
       caseNumber: read.caseNumber,
@@ -1118,7 +1503,7 @@
   function parseCitation({ citation }) {
     const [written = tidy(citation)] = citationsIn(tidy(citation));
     const [year = ""] = /\b(1[89]|20)\d\d\b/.exec(written) ?? [];
-    const [page = ""] = /\d+$/.exec(written) ?? [];
+    const [page = ""] = /\d+(?=( ?\(\d+\))?$)/.exec(written) ?? [];
     return { citation: written, year, page };
   }
 
@@ -1151,7 +1536,7 @@
     if (!isFine || !fetched?.body) return null;
     if (fetched.querySelector("input[type=password]")) throw new Error("SCC asks for a new sign-in.");
     const read = readDocument(fetched.body);
-    return read.title ? read : null;
+    return read.title && read.paragraphs.length ? read : null;
   }
 
   /** The words to look for in a document. */
@@ -1180,13 +1565,24 @@
       .map(({ match }) => match).sort((one, other) => one.ordinal - other.ordinal);
   }
 
+  /** Lists can name a case by another one's citation, or give the day on which it was heard: the judgement knows. */
+  function correctedBy(read, entry) {
+    const isListed = sameParties(entry.title, read.title) || Boolean(dayIn(read, entry.date));
+    const isNamed = keysOf(entry.citation).some((key) => ownKeys(read).includes(key));
+    return {
+      citation: isNamed || !isListed || !read.citation ? entry.citation : read.citation,
+      date: !isListed || !read.date || isSameDay(entry.date, read.date) ? entry.date : read.date,
+      court: entry.court || read.court,
+    };
+  }
+
   function matchOf(entry, read, options) {
     const { doi, link, rank } = entry;
     const blocks = read.paragraphs.filter(({ kind }) => kind === "headnote").map(({ text }) => ({ text }));
     const title = read.title || entry.title;
-    const [court, date] = [entry.court || read.court, entry.date || read.date];
+    const { citation, date, court } = correctedBy(read, entry);
     return {
-      citation: entry.citation,
+      citation,
       title,
       type: entry.kind || read.kind,
       link,
@@ -1198,38 +1594,62 @@
       },
       metadata: {
         doi, rank, partyName: title, title, court, date,
-        identity: identityOf(read, { documentId: doi, citation: entry.citation, date: entry.date }),
+        identity: identityOf(read, { documentId: doi, citation, date }),
       },
       matchingParagraphs: matchingParagraphs(read, options),
     };
   }
 
-  /** Lists all results and reads the first documents. One judgement under two document ids is read once. */
+  /**
+   * Lists all results and reads the first documents. One judgement under two document ids counts once, which only the
+   * documents tell: a row can quote the citation of another.
+   */
   async function extractResults(options) {
     const tell = (stage, totalSources, currentSource, completedSources) => {
       memory.progress = { stage, totalSources, currentSource, completedSources };
     };
     tell("reading", 0, 0, 0);
     const list = await readResults();
-    const distinct = new Map(list.map((entry) => [citationKey(entry.citation) || entry.doi, entry]).reverse());
-    const chosen = [...distinct.values()].sort((one, other) => one.rank - other.rank)
-      .slice(0, options.topDocuments ?? usual.documents);
     const matches = [];
-    const unread = [];
-    for (const [index, entry] of chosen.entries()) {
-      tell("reading", chosen.length, index + 1, index);
+    const warnings = [];
+    let count = Math.min(options.topDocuments ?? usual.documents, list.length);
+    for (let index = 0; index < count; ++index) {
+      const entry = list[index];
+      tell("reading", count, index + 1, index);
       const read = await fetchDocument(entry.link);
-      tell("checking", chosen.length, index + 1, index);
-      if (read) matches.push(matchOf(entry, read, options));
-      else unread.push(`SCC did not show "${entry.title}".`);
+      tell("checking", count, index + 1, index);
+      if (!read) {
+        warnings.push(`SCC did not show "${entry.title}".`);
+        continue;
+      }
+      const match = matchOf(entry, read, options);
+      const { key } = match.metadata.identity;
+      const verified = match.metadata.identity.verified && Boolean(match.citation);
+      const known = matches.find(({ metadata }) => verified && metadata.identity.key === key);
+      const isListed = sameParties(entry.title, match.title);
+      if (known && sameParties(known.title, match.title)) count = Math.min(count + 1, list.length);
+      else if (known) warnings.push(`"${match.title}" has the citation of "${known.title}" and was left out.`);
+      else if (verified || isListed) matches.push(match);
+      if (!verified) warnings.push(`SCC did not confirm the citation of "${entry.title}".`);
     }
-    tell("checking", chosen.length, chosen.length, chosen.length);
+    tell("checking", count, count, count);
     return {
       identity_version: 1,
       items: list.map(({ doi }) => ({ doi })),
       resultConsolidation: { matches },
-      ...remarks(unread),
+      ...remarks(warnings),
     };
+  }
+
+  /** A site that lists judgements but shows none, as beyond a daily limit, has not said that there is nothing. */
+  async function extractVerifiedResults(options) {
+    const found = await extractResults(options);
+    const hasTried = found.items.length > 0 && options.topDocuments !== 0;
+    const isVerified = ({ metadata }) => metadata.identity.verified;
+    if (hasTried && !found.resultConsolidation.matches.some(isVerified)) {
+      throw new Error("SCC showed none of the judgements that it lists.");
+    }
+    return found;
   }
 
   // ---- The PDF of a judgement -------------------------------------------------------------------------------------
@@ -1270,6 +1690,14 @@
     return { form, saves: choice ? savesIn(form) : ownOnes(savesIn(form)) };
   }
 
+  const failuresToSave = () => pageLines().map(({ text }) => text).filter((text) => wording.notSaved.test(text));
+
+  /** How far the work of this page is. Once "Save" was pressed, the site can say that there will be no PDF. */
+  function progress() {
+    const isNew = (text) => !memory.saidBefore.includes(text);
+    return isAt(paths.print) ? { failed: Boolean(memory.saidBefore) && failuresToSave().some(isNew) } : memory.progress;
+  }
+
   /** Asks the print view for the whole judgement as it was printed, and answers before its PDF comes. */
   async function confirmTruePrint(source) {
     const save = () => isAt(paths.print) && printForm().saves.find(isEnabled);
@@ -1278,7 +1706,8 @@
 
     const named = pageLines().flatMap(({ text }) => citationsIn(text)).map(citationKey);
     const keys = keysOf(expectation(source).citation);
-    if (named.length && keys.length && !keys.some((key) => named.includes(key))) return { confirmed: false };
+    const isNamed = (key) => named.some((each) => `${each} `.startsWith(`${key} `));
+    if (named.length && keys.length && !keys.some(isNamed)) return { confirmed: false };
 
     const [whole] = [printForm().form, document].flatMap((part) => ownOnes(choicesNamed(wording.allPages, part)));
     if (whole) turn(whole);
@@ -1288,6 +1717,7 @@
     const isChosen = choices().some(isOn) || Boolean(agreeFirst);
     const pages = await until(pagesTold, isChosen ? 2 : 0);
     const button = await until(save, 5, failures.pageState);
+    memory.saidBefore = failuresToSave();
     button.click();
     // Else the question comes once "Save" was pressed.
     const answer = () => ownOnes(all(PRESSED)).filter(isEnabled).find((control) =>
@@ -1301,7 +1731,7 @@
   // ---- The commands -----------------------------------------------------------------------------------------------
 
   const commands = {
-    SCC_GET_AUTH_STATE: () => ({ state: signInState() }),
+    SCC_GET_AUTH_STATE: steadySignInState,
     SCC_LOGIN: login,
     SCC_CLOSE_PREVIOUS_SESSION: closePreviousSession,
     SCC_RUN_KEYWORD_SEARCH: runKeywordSearch,
@@ -1313,8 +1743,8 @@
     SCC_APPLY_FACETS: applyFacets,
     SCC_APPLY_SORT: applySort,
     SCC_LOAD_MORE_RESULTS: loadMoreResults,
-    SCC_EXTRACT_RESULTS: extractResults,
-    SCC_READ_EXECUTION_PROGRESS: () => memory.progress,
+    SCC_EXTRACT_RESULTS: extractVerifiedResults,
+    SCC_READ_EXECUTION_PROGRESS: progress,
     SCC_OPEN_STORED_SOURCE: openStoredSource,
     SCC_PARSE_CITATION: parseCitation,
     SCC_FIND_BY_CITATION: findByCitation,

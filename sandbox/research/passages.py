@@ -1,0 +1,154 @@
+"""The reports that are hard for what they say: numbers that are not theirs, and words that come and go."""
+
+from research.reports import CASES, HELD, Report
+
+
+def numbered(*texts):
+    """Paragraphs of a judgement that bear the numbers from 1."""
+    return "<h2>Judgment</h2>" + "".join(f"<p>{number}. {text}</p>" for number, text in enumerate(texts, 1))
+
+
+def report(place, form, text, *told):
+    return Report(form, f"Asha Pindarkar v. Village No. {place}", f"(2020) 58 SCC {900 + place}", text=text,
+                  told=told or (HELD,))
+
+
+SECTIONS = (
+    ("cases that counsel cited, in the middle", """
+<h2>Judgment</h2><p>1. Leave granted.</p><h3>Cases cited by the appellant</h3><p>Three decisions were read to us.</p>
+<h3>Our view</h3><p>2. The usufruct ends with the lease.</p>"""),
+    ("cases that counsel cited, without a heading after them", """
+<h2>Judgment</h2><p>1. Leave granted.</p><h3>Cases cited by the appellant</h3><p>Three decisions were read to us.</p>
+<p>2. The usufruct ends with the lease.</p>"""),
+    ("headings of one rank throughout", """
+<h2>Headnotes</h2><p>Property - Lease - Trees</p>
+<h2>Cases referred</h2><p>Orchard v. Overseers, on usufruct and rent</p><h2>Judgment</h2><p>1. Leave granted.</p>
+<h2>Cases cited by the appellant</h2><p>Orchard v. Overseers, on usufruct again</p>
+<h2>Conclusion</h2><p>2. The usufruct ends with the lease.</p>"""),
+    ("headnotes with headings of their own", """
+<h2>Headnotes</h2><h3>Cases referred</h3><p>Orchard v. Overseers, on usufruct and its end</p><h3>B. Trees</h3>
+<p>Property - Lease - No usufruct without a lease</p><p>Judgment</p><p>1. Leave granted.</p>
+<p>2. The usufruct ends with the lease.</p>""", ("", "Property - Lease - No usufruct without a lease"), HELD),
+    ("sentences that begin like headings", numbered("Leave granted.", "The usufruct ends with the lease.") + """
+<p>Similar views were taken by two High Courts.</p><p>Related to this is the usufruct of the trees.</p>""",
+     HELD, ("", "Related to this is the usufruct of the trees.")),
+    ("a line in the middle that could be a heading", """
+<h2>Judgment</h2><p>1. Leave granted.</p><p>2. The usufruct ends with the lease.</p><p>References</p>
+<p>3. No usufruct survives its owner.</p>""", HELD, ("3", "No usufruct survives its owner.")),
+    ("headnotes and judgement in tabs", """
+<button role="tab" aria-controls="notes">Headnotes</button><button role="tab" aria-controls="whole">Judgment</button>
+<div role="tabpanel" id="notes"><p>1. Property - Lease - No usufruct without a lease</p></div>
+<div role="tabpanel" id="whole" hidden><p>1. Leave granted.</p><p>2. The usufruct ends with the lease.</p></div>""",
+     ("", "1. Property - Lease - No usufruct without a lease"), HELD),
+    ("a judgement that is partly folded away", """
+<h2>Judgment</h2><p>1. Leave granted.</p>
+<details><summary>Facts</summary><p>2. The usufruct ends with the lease.</p></details>
+<button aria-controls="rest">Read on</button><div id="rest" hidden><p>3. No usufruct survives its owner.</p></div>""",
+     HELD, ("3", "No usufruct survives its owner.")),
+)
+
+NUMBERS = (
+    ("a quotation with the number that comes next", """
+<h2>Judgment</h2><p>1. In an earlier case this Court said:</p>
+<blockquote><p>2. The usufruct outlives the lease of the land.</p></blockquote>
+<p>2. The usufruct ends with the lease.</p>""",
+     ("", "2. The usufruct outlives the lease of the land."), HELD),
+    ("a quotation of two paragraphs", """
+<h2>Judgment</h2><p>1. In an earlier case this Court said:</p><p>“2. The usufruct outlives the lease of the land.</p>
+<p>3. So does the usufruct of the trees upon it.”</p><p>2. The usufruct ends with the lease.</p>
+<p>3. The appeal fails.</p>""",
+     ("", "“2. The usufruct outlives the lease of the land."), ("", "3. So does the usufruct of the trees upon it.”"),
+     HELD),
+    ("a quotation in typed quotation marks", """
+<h2>Judgment</h2><p>1. The lease says " for ever ", and this Court said of it: "The usufruct outlives the lease.</p>
+<p>2. So does the usufruct of the trees upon it."</p><p>2. The usufruct ends with the lease.</p>""",
+     ("1", 'The lease says " for ever ", and this Court said of it: "The usufruct outlives the lease.'),
+     ("", '2. So does the usufruct of the trees upon it."'), HELD),
+    ("a quotation that nothing marks", """
+<h2>Judgment</h2><p>1. In an earlier case this Court said:</p><p>2. The usufruct outlives the lease of the land.</p>
+<p>45. So does the usufruct of the trees upon it.</p><p>2. The usufruct ends with the lease.</p>
+<p>3. Any other usufruct ends with it.</p>""",
+     ("", "2. The usufruct outlives the lease of the land."), ("", "45. So does the usufruct of the trees upon it."),
+     ("", "2. The usufruct ends with the lease."), ("3", "Any other usufruct ends with it.")),
+    ("a section of an Act that has the next number", numbered("Leave granted.", "The Act says:") + """
+<p>3. Usufruct.- (1) Whoever holds a usufruct pays the rent.</p><p>3. The usufruct ends with the lease.</p>""",
+     ("", "3. Usufruct.- (1) Whoever holds a usufruct pays the rent."), ("", "3. The usufruct ends with the lease.")),
+    ("tables of figures", """
+<h2>Judgment</h2><p>1. The rents were these:</p><table><tr><td>1</td><td>Orchard</td><td>975</td></tr></table>
+<p>2. The usufruct ends with the lease.</p><table><tr><td>2</td><td>Meadow</td><td>976</td></tr></table>
+<p>No usufruct of a meadow was ever claimed.</p>""", HELD, ("", "No usufruct of a meadow was ever claimed.")),
+    ("pages of the printed volume", """
+<h2>Judgment</h2><p>1. Leave granted.</p><p>975</p><p>2. The usufruct ends with the lease.</p><p>976</p>
+<p>Every other usufruct ends with it.</p><p>3. The appeal fails.</p>""",
+     HELD, ("", "Every other usufruct ends with it.")),
+    ("questions with numbers in a numbered judgement", """
+<h2>Judgment</h2><p>1. Two questions arise.</p><p>(1) Whether a usufruct can be sold by the tenant.</p>
+<p>(2) Whether it ends.</p><p>2. The usufruct ends with the lease.</p>""",
+     ("", "(1) Whether a usufruct can be sold by the tenant."), HELD),
+    ("questions with numbers in an old judgement without any", "<h2>Judgment</h2>" +
+     "<p>Their Lordships have heard the appeal.</p>" * 6 + "<p>1. Whether a usufruct can be sold by the tenant.</p>"
+     "<p>2. Whether it ends.</p>" + "<p>Their Lordships need not decide it.</p>" * 9,
+     ("", "1. Whether a usufruct can be sold by the tenant.")),
+    ("a sentence that begins with the next number", """
+<h2>Judgment</h2><p>1. Leave granted.</p><p>2. The usufruct ends with the lease.</p>
+<p>3 witnesses spoke of a usufruct.</p><p>3. The appeal fails.</p>""", HELD, ("", "3 witnesses spoke of a usufruct.")),
+    ("paragraphs below paragraphs", """
+<h2>Judgment</h2><p>1. Leave granted.</p><p>1.1. The usufruct of trees is not in question.</p>
+<p>2. The usufruct ends with the lease.</p>""", ("", "1.1. The usufruct of trees is not in question."), HELD),
+    ("headings with numbers", """
+<h2>Judgment</h2><h3>1. Facts</h3><p>1. Leave granted.</p>
+<h3>2. Law</h3><p>2. The usufruct ends with the lease.</p>"""),
+    ("two opinions, each with numbers of its own", numbered(
+        "The usufruct ends with the lease.", "I would dismiss the appeal.", "No usufruct survives its owner.") + """
+<h3>Dissenting opinion</h3><p>1. The usufruct outlives the lease.</p><p>2. I would allow the appeal.</p>""",
+     ("", "1. The usufruct ends with the lease."), ("3", "No usufruct survives its owner."),
+     ("", "1. The usufruct outlives the lease.")),
+    ("numbers in brackets", """
+<h2>Judgment</h2><p>[1] Leave granted.</p><p>[2] The usufruct ends with the lease.</p>"""),
+    ("paragraphs that only line breaks part", """
+<h2>Judgment</h2><div>1. Leave granted.<br>2. The usufruct ends with the lease.<br><br>
+No usufruct survives<br>its owner.<br><br>3. The appeal fails.</div>""", HELD, ("", "No usufruct survives its owner.")),
+    ("text that was typed", """
+<h2>Judgment</h2><pre>
+1.   Leave granted.
+
+2.   The usufruct ends
+     with the lease.
+3.   The appeal fails.
+</pre>"""),
+    ("all paragraphs in one", """
+<h2>Judgment</h2><p>1. Leave granted. 2. The usufruct ends with the lease. 3. The appeal fails.</p>""",
+     ("", "1. Leave granted. 2. The usufruct ends with the lease. 3. The appeal fails.")),
+    ("numbers in cells of their own", """
+<h2>Judgment</h2><table><tr><td>1.</td><td>Leave granted.</td></tr>
+<tr><td>2.</td><td>The usufruct ends with the lease.</td></tr></table>"""),
+    ("numbers that the page itself counts", """
+<h2>Judgment</h2><ol><li>Leave granted.</li></ol>
+<blockquote><ol><li>A usufruct outlives its owner.</li></ol></blockquote>
+<ol start="2"><li>The usufruct ends with the lease.</li></ol>""", ("", "A usufruct outlives its owner."), HELD),
+)
+
+WORDS = (
+    ("signs of footnotes behind numbers", """
+<h2>Judgment</h2><p>1. Leave granted.</p>
+<p>2. Section 34<sup>1</sup> gives a usufruct worth Rs 500<sup>2</sup> to the 3<sup>rd</sup> owner.</p>
+<h3>Footnotes</h3><p>1 On usufruct see the Transfer of Orchards Act.</p>""",
+     ("2", "Section 34¹ gives a usufruct worth Rs 500² to the 3rd owner.")),
+    ("signs of footnotes that are only links", numbered(
+        "Leave granted.", 'Section 34<a href="#f1">1</a> gives a usufruct, see paragraph <a href="#p1">1</a> above.'),
+     ("2", "Section 34¹ gives a usufruct, see paragraph 1 above.")),
+    ("words that were taken out", numbered("Leave granted.", """
+The usufruct <s>outlives</s> <span hidden>never</span><span style="display: none">hardly</span><del>survives</del>
+<span style="text-decoration: line-through">begins</span> ends with the lease.""")),
+    ("numbers and words in pieces", numbered("Leave granted.", """
+Under Section <b>30</b><b>2</b> the usu<i>fruct</i> ends when <span>the lea</span><span>se</span> ends."""),
+     ("2", "Under Section 302 the usufruct ends when the lease ends.")),
+    ("a court that does not subscribe to a view", numbered(
+        "It was held that a usufruct outlives the lease.",
+        "We are unable to subscribe to the view that a usufruct outlives the lease.") + """
+<p>Subscribe to our digest on usufruct and leases.</p>""",
+     ("1", "It was held that a usufruct outlives the lease."),
+     ("2", "We are unable to subscribe to the view that a usufruct outlives the lease.")),
+)
+
+REPORTS = (*CASES, *(report(place, *each) for place, each in enumerate((*SECTIONS, *NUMBERS, *WORDS), 1)))

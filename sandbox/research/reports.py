@@ -1,0 +1,128 @@
+"""Judgements as real law reports print them, in forms that mislead a careless reader, and what is true of each.
+
+A search finds all of them, and nothing else, by the word "usufruct". Their volumes and pages are too high to exist."""
+
+import dataclasses
+import datetime
+
+WORD = "usufruct"
+
+ROW = "<p><b>{citation}</b></p><p>{court} &middot; {day} &middot; Judgment</p><p>… the usufruct ends …</p>"
+TOP = "<h1>{title}</h1><p>{citation}</p><p>{court}</p><p>Decided on {day}</p>"
+TEXT = "<h2>Judgment</h2><p>1. Leave granted.</p><p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>"
+HELD = ("2", "The usufruct ends with the lease.")
+
+
+@dataclasses.dataclass(frozen=True)
+class Report:
+    """`row` is what the results say below the title; `top` and `text` are the page. `told` are the paragraphs with the
+    word: the number of each, empty where the page leaves it open, and its words. It is empty where the page does not
+    show the judgement that was listed: whoever tells of that one all the same names a wrong case."""
+    form: str
+    title: str
+    citation: str
+    court: str = "Supreme Court of India"
+    date: tuple = (2001, 3, 5)
+    row: str = ROW
+    top: str = TOP
+    text: str = TEXT
+    told: tuple = (HELD,)
+
+    @property
+    def day(self):
+        date = datetime.date(*self.date)
+        return f"{date.day} {date:%B %Y}"
+
+    def html(self, part):
+        return part.format(title=self.title, citation=self.citation, court=self.court, day=self.day)
+
+    @property
+    def truth(self):
+        return {"title": self.title, "citation": self.citation, "court": self.court, "date": self.day,
+                "paragraphs": {text: number for number, text in self.told}}
+
+
+PARALLEL = " : ".join(["(2003) 47 SCC 611", *(f"(2003) {volume} SCC (Cri) {volume}11" for volume in range(41, 56)),
+                       "AIR 2003 SC 9611"])
+
+CASES = (
+    Report("a short order that shares its page", "Bimal Bhorwal v. State of Assam", "(1999) 49 SCC 301(1)"),
+    Report("the next order on that page", "Chitra Zaveriwal v. State of Assam", "(1999) 49 SCC 301(2)",
+           text="<h2>Judgment</h2><p>1. No usufruct survives the owner.</p>",
+           told=(("1", "No usufruct survives the owner."),)),
+    Report("an order told apart after a space", "Dinesh Hirelal v. King-Emperor", "AIR 1930 PC 957 (2)",
+           "Privy Council", (1930, 2, 4)),
+    Report("a volume behind the reporter", "Orchard v. Overseers of Ramgiri", "(1868) LR 43 HL 330",
+           "House of Lords", (1868, 7, 6)),
+    Report("a supplement with a volume", "Farida Ostwalia v. Union of India", "(2004) Supp 43 SCR 95"),
+    Report("a supplement, and an excerpt that cites another case", "Esha Nemlekar v. Union of India",
+           "1992 Supp (43) SCC 217", row="<p>… as held in (1974) 44 SCC 18 the usufruct ends …</p>" + ROW),
+    Report("a year behind the reporter", "Girish Mirajdar v. Municipal Board", "ILR (1968) 41 Del 959",
+           "Delhi High Court", (1968, 5, 9)),
+    Report("a reporter without an abbreviation in capitals", "Hema Pindarkar v. Copper Lane Foundry",
+           "(2001) 904 Comp Cas 19", "Company Law Tribunal"),
+    Report("a neutral citation of a division bench", "Irfan Walvekarji v. Registrar of Firms", "2023:DHC:94567-DB",
+           "Delhi High Court", (2023, 8, 14)),
+    Report("full stops in the list, none on the page", "Jaya Udeshwar v. State of Kerala", "A.I.R. 1950 S.C. 9027",
+           date=(1950, 5, 26), top=TOP.replace("{citation}", "AIR 1950 SC 9027")),
+    Report("more parallel citations than fit into two lines", "Asha Nemlekar v. State of Kerala", "AIR 2003 SC 9611",
+           date=(2003, 9, 1), top=TOP.replace("{citation}", PARALLEL)),
+    Report("a title that goes on with the citation", "Hema Jantrekar v. Union of India", "(2011) 51 SCC 933",
+           row="<p>{court}, {day}</p>",
+           top="<h1>{title}, {citation}</h1><p>Affirmed in (2019) 59 SCC 33</p><p>{court}</p><p>{day}</p>"),
+
+    Report("the overruling case stands above", "Kiran Tambolkar v. State of Punjab", "(1981) 43 SCC 75",
+           row="<p>Overruled by Lalit Sonpatki v. State of Punjab, (1999) 49 SCC 12</p>" + ROW,
+           top="<p>Overruled by Lalit Sonpatki v. State of Punjab, (1999) 49 SCC 12</p>" + TOP),
+    Report("the overruling case stands in a line of its own", "Meera Rathivale v. State of Punjab", "(1982) 43 SCC 76",
+           top="<h1>{title}</h1><dl><dt>Overruled by</dt><dd>(1999) 49 SCC 12</dd><dt>Citation</dt><dd>{citation}</dd>"
+               "<dt>Court</dt><dd>{court}</dd><dt>Date</dt><dd>{day}</dd></dl>"),
+    Report("only a mark says that it was overruled", "Naveen Vaidyekar v. State of Punjab", "(1983) 43 SCC 77",
+           top="<h1>{title}</h1><p>Overruled</p><p>{citation}</p><p>{court}, {day}</p>"),
+    Report("a list of later cases stands above", "Usha Sonpatki v. State of Punjab", "(1984) 43 SCC 78",
+           top="<h1>{title}</h1><p>Distinguished in:</p><ul><li>Orchard v. Overseers, (1974) 44 SCC 18</li>"
+               "<li>Meadow v. Overseers, (1975) 44 SCC 19</li></ul><p>{citation}</p><p>{court}</p><p>{day}</p>"),
+    Report("another case stands above with its parties", "Irfan Kothawala v. Union of India", "(2011) 51 SCC 934",
+           row="<p>Orchard v. Overseers (1974) 44 SCC 18</p>" + ROW,
+           top="<p>Orchard v. Overseers (1974) 44 SCC 18</p>" + TOP),
+    Report("the judgement under appeal stands above", "Omkar Chandrekar v. Housing Board", "(1998) 46 SCC 88",
+           top="<h1>{title}</h1><p>(From the judgment of the High Court of Bombay of 4 May 1996, 1996 SCC Bom 9088)</p>"
+               "<p>{citation}</p><p>{court}</p><p>{day}</p>"),
+    Report("a few words with another citation stand above", "Tarun Sonpatki v. Union of India", "(2011) 51 SCC 935",
+           top="<h1>{title}</h1><p>As held in (1974) 44 SCC 18</p><p>{citation}</p><p>{court}</p><p>{day}</p>"),
+    Report("a long excerpt stands above", "Girish Dholavat v. Union of India", "(2011) 51 SCC 932", top="""
+<h1>{title}</h1><p>… as this Court has held in Orchard v. Overseers, (1974) 44 SCC 18, whoever lets land for a term lets
+the fruit of its trees with it, and neither a custom of the place nor the silence of the lease gives the owner any part
+of what grows there before the term has come to its end …</p><p>{citation}</p><p>{court}</p><p>{day}</p>"""),
+
+    Report("the row has only another row's citation", "Padma Jantrekar v. Long Meadow Dairy", "(2002) 44 SCC 901",
+           row="<p>Follows (1999) 49 SCC 301(1)</p><p>{court} &middot; {day}</p>"),
+    Report("the row has a wrong citation", "Rohit Kothawala v. Blue Heron Textiles", "(2005) 45 SCC 902",
+           row=ROW.replace("{citation}", "(2005) 45 SCC 209")),
+    Report("the row has neither citation nor court", "Sarita Dholavat v. North Quay Shipping", "(2006) 46 SCC 903",
+           row="<p>{day} &middot; Judgment</p>"),
+    Report("the row leads to another judgement", "Chitra Mirajdar v. State of Assam", "(2011) 51 SCC 908", told=(),
+           top="<h1>Dinesh Pindarkar v. Union of India</h1><p>(1977) 44 SCC 15</p><p>{court}</p><p>6 June 1977</p>"),
+    Report("the page names only another case", "Esha Walvekarji v. State of Assam", "(2012) 52 SCC 909", told=(),
+           top="<h1>{title}</h1><p>Followed in (2015) 55 SCC 19</p><p>{court}</p>"),
+
+    Report("a court is a party", "Tarun Ambekarji v. Registrar, High Court of Madras", "(2007) 47 SCC 904",
+           row="<p>{citation}, {day}</p>"),
+    Report("the court itself is a party", "Usha Gandhirajan v. Registrar, High Court of Madras", "2008 SCC Mad 9905",
+           "High Court of Madras"),
+    Report("words of treatment among the parties", "Citizens against Usury v. Applied Dyes", "(2013) 53 SCC 905"),
+    Report("the head of a certified copy", "Bimal Ostwalia v. State of Kerala", "2019 INSC 9677", date=(2019, 3, 3),
+           top="<p>IN THE SUPREME COURT OF INDIA</p><p>CIVIL APPELLATE JURISDICTION</p><p>2019 INSC 9677</p>"
+               "<p>Bimal Ostwalia … Appellant(s)</p><p>Versus</p><p>State of Kerala … Respondent(s)</p>"
+               "<p>Dated this the 3rd day of March, 2019</p>"),
+    Report("reserved before it was pronounced", "Vinod Lokhandvala v. Union of India", "(2009) 49 SCC 906",
+           top="<h1>{title}</h1><p>{citation}</p><p>{court}</p><p>Judgment reserved on 12 January 2001</p>"
+               "<p>Judgment pronounced on {day}</p>"),
+    Report("reserved and pronounced in one line", "Farida Hirelal v. Union of India", "(2011) 51 SCC 931",
+           row="<p>{citation} | {court} | {day}</p>",
+           top="<h1>{title}</h1><p>{citation}</p><p>{court}</p><p>Reserved on: 2.1.2001 Pronounced on: 5.3.2001</p>"),
+    Report("the row has the day on which it was reserved", "Yamini Bhorwal v. Union of India", "(2010) 50 SCC 907",
+           row=ROW.replace("{day}", "12 January 2001"),
+           top="<h1>{title}</h1><p>{citation}</p><p>{court}</p><dl><dt>Reserved on</dt><dd>12 January 2001</dd>"
+               "<dt>Pronounced on</dt><dd>{day}</dd></dl>"),
+)

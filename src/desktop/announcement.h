@@ -1,0 +1,34 @@
+#pragma once
+
+#include <gtk/gtk.h>
+
+#include <memory>
+#include <string>
+
+#include "core/spawn.h"
+#include "platform/gobject.h"
+
+namespace velmor {
+
+/// Has a text read out to whoever can't see it appear.
+class Announcement {
+ public:
+  /// Waits for the widget that shows the text to appear, and ends with it.
+  explicit Announcement(GtkWidget* shown);
+  ~Announcement();
+  Announcement(const Announcement&) = delete;
+
+  void setText(const std::string& text) { text_ = text; }
+
+ private:
+  void tell(GtkWindow* window);
+  void tellAfter(GtkWindow* window, const char* change);
+
+  std::string text_;
+  std::unique_ptr<Connection> appearing_, waiting_;
+  Held<> telling_;
+  /// What is read with the text where GTK can't announce it.
+  Ref<GtkWidget> described_;
+};
+
+}  // namespace velmor
