@@ -17,6 +17,7 @@ namespace {
 constexpr auto kOrigin = "capacitor://localhost";
 constexpr auto kHome = "capacitor://localhost/";
 constexpr auto kLongestScript = 1 << 20;
+constexpr double kGrey = 0.4;
 
 std::string scriptResource(const char* name) {
   return std::string(textOf(readFile(resource(name), kLongestScript)));
@@ -57,6 +58,11 @@ bool mayNavigate(const std::string& address, bool clicked,
   if (address == "about:blank" || address == "about:srcdoc") return true;
   if (clicked && url->scheme() == "https" && DesktopPolicy::isAllowedExternalURL(*url)) outside(address);
   return false;
+}
+
+void greyOut(GtkWidget* page) {
+  gtk_widget_set_sensitive(page, FALSE);
+  gtk_widget_set_opacity(page, kGrey);
 }
 
 }  // namespace
@@ -101,6 +107,8 @@ AccountPage::AccountPage(const Setup& setup)
   bridge_->attach(
       {.url = [this] { return view_->url(); }, .run = [this](const auto& script) { view_->run(script); }});
   readiness_ = observe<RuntimeReadinessChanged>([this](const RuntimeReadinessChanged& event) {
+    // Every call of it would be refused from now on.
+    if (!bridge_->isCurrent()) greyOut(view_->widget());
     const auto request = event.ready ? std::exchange(request_, nullptr) : nullptr;
     if (request) request();
   });
@@ -117,9 +125,7 @@ AccountPage::~AccountPage() {
   runtime_.setReady(false);
 }
 
-void AccountPage::open(const std::string& path) {
-  go([this, url = kOrigin + path] { view_->load(url); });
-}
+void AccountPage::open(const std::string& path) { view_->leaveFor(kOrigin + path); }
 
 void AccountPage::applyAppearance() {
   view_->setScripts(scriptsFor(preferences_));
@@ -128,19 +134,10 @@ void AccountPage::applyAppearance() {
   view_->run("window.__velmorDesktop?.applyAppearance(" + value.dump() + ")");
 }
 
-void AccountPage::go(const std::function<void()>& there) {
-  there();
-  view_->endIfHung(there);
-}
-
 void AccountPage::ask(const std::function<void()>& request) {
-  const auto startAnew = [this, request] {
-    request_ = request;
-    view_->load(kHome);
-  };
-  if (!DesktopPolicy::isLocalOrigin(Url::parse(view_->url()))) return startAnew();
-  request();
-  view_->endIfHung(startAnew);
+  if (DesktopPolicy::isLocalOrigin(Url::parse(view_->url()))) return request();
+  request_ = request;
+  view_->load(kHome);
 }
 
 WebKitBackForwardListItem* AccountPage::neighbour(bool back) const {
@@ -158,11 +155,7 @@ WebKitBackForwardListItem* AccountPage::neighbour(bool back) const {
 bool AccountPage::canNavigate(bool back) const { return neighbour(back) != nullptr; }
 
 void AccountPage::navigate(bool back) {
-  auto* item = neighbour(back);
-  if (!item) return;
-  go([this, item = Ref<WebKitBackForwardListItem>::keep(item)] {
-    webkit_web_view_go_to_back_forward_list_item(view_->view(), item.get());
-  });
+  if (auto* item = neighbour(back)) webkit_web_view_go_to_back_forward_list_item(view_->view(), item);
 }
 
 }  // namespace velmor

@@ -46,7 +46,7 @@ class AccountPage {
 
   /// For a command of a person, who gets there even when the page hangs.
   void open(const std::string& path);
-  /// Makes a request of the page, and again once it is there: it may hang, or have given way to a document.
+  /// Makes a request of the page, once it is back if it has given way to a document.
   void ask(const std::function<void()>& request);
   void applyAppearance();
   /// Moves through the page's history, but only to pages of the application. A document that took the page's
@@ -55,7 +55,6 @@ class AccountPage {
   void navigate(bool back);
 
  private:
-  void go(const std::function<void()>& there);
   WebKitBackForwardListItem* neighbour(bool back) const;
 
   const DesktopPreferences& preferences_;

@@ -8,6 +8,8 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
+#include <iterator>
+#include <thread>
 #include <utility>
 
 #include "app/error_view.h"
@@ -27,6 +29,10 @@ using namespace std::chrono_literals;
 // The page's storage reaches the disk up to this long after the page wrote it.
 constexpr auto kShortestFarewell = 600ms;
 constexpr auto kLongestFarewell = 5s;
+// What is left of a run whose farewell is over.
+constexpr auto kLongestEnd = 3s;
+constexpr auto kBetweenLooks = 50ms;
+constexpr auto kLongestPrinting = 1min;
 constexpr auto kFocusMoves = 200ms;
 // While the keyring asks for its password there is nothing to show, and the window must appear all the same.
 constexpr auto kLongestBlank = 300ms;
@@ -38,12 +44,17 @@ void forbidCoreDumps() {
   setrlimit(RLIMIT_CORE, &none);
 }
 
+Ref<GtkApplication> newApplication(const std::string& id) {
+  // Only a launch that passes on its command line hears whether anybody took it over.
+  constexpr auto kLaunches =
+      GApplicationFlags(G_APPLICATION_HANDLES_COMMAND_LINE | G_APPLICATION_HANDLES_OPEN);
+  return Ref<GtkApplication>::adopt(GTK_APPLICATION(adw_application_new(id.c_str(), kLaunches)));
+}
+
 }  // namespace
 
 DesktopApp::DesktopApp(Surroundings surroundings)
-    : surroundings_(std::move(surroundings)),
-      application_(Ref<GtkApplication>::adopt(GTK_APPLICATION(
-          adw_application_new(surroundings_.applicationId.c_str(), G_APPLICATION_HANDLES_OPEN)))) {
+    : surroundings_(std::move(surroundings)), application_(newApplication(surroundings_.applicationId)) {
   // By this name, which all windows carry, the desktop finds their icon and title.
   g_set_prgname(surroundings_.applicationId.c_str());
   connectSignals();
@@ -54,7 +65,16 @@ DesktopApp::~DesktopApp() {
 }
 
 int DesktopApp::run(int count, char** arguments) {
-  return g_application_run(G_APPLICATION(application_.get()), count, arguments);
+  const auto end = Clock::system().now() + kLongestEnd;
+  for (;;) {
+    const int code = g_application_run(G_APPLICATION(application_.get()), count, arguments);
+    if (code == 0 || window_ || Clock::system().now() > end) return code;
+    // Another run was there to take the launch over, but ended before it did.
+    std::this_thread::sleep_for(kBetweenLooks);
+    application_ = newApplication(surroundings_.applicationId);
+    g_application_set_default(G_APPLICATION(application_.get()));
+    connectSignals();
+  }
 }
 
 void DesktopApp::runProcess(int count, char** arguments) {
@@ -82,6 +102,15 @@ void DesktopApp::connectSignals() {
   auto* application = application_.get();
   connect<void(GApplication*)>(application, "startup", [this](auto*) { start(); });
   connect<void(GApplication*)>(application, "activate", [this](auto*) { launched({}); });
+  connect<gint(GApplication*, GApplicationCommandLine*)>(
+      application, "command-line", [this](auto*, GApplicationCommandLine* launch) -> gint {
+        int count = 0;
+        const Owned<char*, g_strfreev> arguments(g_application_command_line_get_arguments(launch, &count));
+        std::vector<std::string> addresses;
+        for (int i = 1; i < count; ++i) addresses.emplace_back(arguments.get()[i]);
+        launched(std::move(addresses));
+        return 0;
+      });
   connect<void(GApplication*, GFile**, gint, const char*)>(
       application, "open", [this](auto*, GFile** files, gint count, auto*) {
         std::vector<std::string> addresses;
@@ -101,7 +130,8 @@ void DesktopApp::connectSignals() {
       });
 
   const auto quitAction = Ref<GSimpleAction>::adopt(g_simple_action_new("quit", nullptr));
-  connect<void(GSimpleAction*, GVariant*)>(quitAction.get(), "activate", [this](auto*, auto*) { quit(); });
+  connect<void(GSimpleAction*, GVariant*)>(quitAction.get(), "activate",
+                                           [this](auto*, auto*) { askAndQuit(); });
   g_action_map_add_action(G_ACTION_MAP(application), G_ACTION(quitAction.get()));
   const char* const keys[] = {"<Control>q", nullptr};
   gtk_application_set_accels_for_action(application, "app.quit", keys);
@@ -109,10 +139,17 @@ void DesktopApp::connectSignals() {
 
 std::optional<std::string> DesktopApp::obstacle() {
   try {
+    const auto end = Clock::system().now() + kLongestEnd;
     lock_.emplace(surroundings_.dataFolder);
+    // Who tries again by hand needs no patience of ours.
+    while (!lock_->held() && !window_ && Clock::system().now() < end) {
+      std::this_thread::sleep_for(kBetweenLooks);
+      lock_.emplace(surroundings_.dataFolder);
+    }
     // Without a session bus a second launch cannot reach the first, and both would write the same files.
     if (!lock_->held()) return "Velmor.Law is already running.";
     emptyTransitFolder(surroundings_.transitFolder());
+    preferences_.emplace(surroundings_.dataFolder / "preferences.json");
     if (!webObstacle_.valid()) webObstacle_ = std::async(std::launch::async, &webObstacle);
     return webObstacle_.get();
   } catch (const std::system_error& error) {
@@ -136,7 +173,7 @@ void DesktopApp::showObstacle(const std::string& reason) {
 void DesktopApp::start() {
   if (const auto reason = obstacle()) return showObstacle(*reason);
   services_ = std::make_unique<Services>(
-      surroundings_, *this,
+      surroundings_, std::move(preferences_).value(), *this,
       DesktopSettingsController::MainWindow{.show = [this] { window_->present(); },
                                             .openSavedOffline = [this] { root_->open("/downloads"); },
                                             .signOut = [this] { root_->signOut(); }});
@@ -172,6 +209,7 @@ void DesktopApp::start() {
       .auth = services_->auth,
       .updates = services_->updates,
       .network = *services_->network,
+      .isSigningIn = [this] { return root_->isSigningInElsewhere(); },
       .refreshContent = [&services = *services_]() -> Task<> {
         co_await resumeInterruptedWork(services.runs, services.offline, services.accounts);
       },
@@ -193,7 +231,8 @@ void DesktopApp::start() {
 
 void DesktopApp::launched(std::vector<std::string> addresses) {
   if (quitting_) {
-    nextLaunch_ = std::move(addresses);
+    auto& next = nextLaunch_ ? *nextLaunch_ : nextLaunch_.emplace();
+    std::ranges::move(addresses, std::back_inserter(next));
     return;
   }
   if (!services_) return window_->present();
@@ -236,6 +275,13 @@ void DesktopApp::noteActivity() {
   });
 }
 
+void DesktopApp::askAndQuit() {
+  if (!services_ || !services_->content.files.hasUnsaved()) return quit();
+  asking_ = spawn([this]() -> Task<> {
+    if (co_await services_->content.files.closeUnsaved()) quit();
+  });
+}
+
 void DesktopApp::quit() {
   if (!services_) return g_application_quit(G_APPLICATION(application_.get()));
   if (std::exchange(quitting_, true)) return;
@@ -249,7 +295,6 @@ void DesktopApp::quit() {
   root_->close();
   services_->runs.suspension.suspend();
   services_->browser.reset();
-  services_->content.files.closePreviews();
   lifecycle_.reset();
   services_->speech.service.reset();
   cancelSessionWork();
@@ -258,6 +303,9 @@ void DesktopApp::quit() {
 
 Task<> DesktopApp::finish() {
   Clock& clock = services_->clock;
+  auto& files = services_->content.files;
+  co_await outcome(within(clock, kLongestPrinting, files.leavePreviews()));
+  files.closePreviews();
   const auto earliest = clock.now() + kShortestFarewell;
   co_await outcome(within(clock, kLongestFarewell, lastingWork()));
   cancelSharedWork();

@@ -57,6 +57,8 @@ class DesktopApp : public PageHost {
   void showWindow();
   bool open(const std::string& address);
   void noteActivity();
+  /// For the person, who may still want to save something.
+  void askAndQuit();
   void quit();
   Task<> finish();
 
@@ -65,6 +67,8 @@ class DesktopApp : public PageHost {
   std::optional<InstanceLock> lock_;
   /// Found out while the program does other things; "Retry" finds out anew.
   std::future<std::optional<std::string>> webObstacle_;
+  /// Until the services have it.
+  std::optional<Preferences> preferences_;
   std::unique_ptr<Services> services_;
   std::shared_ptr<DesktopRootController> root_;
   std::unique_ptr<MainWindow> window_;
@@ -75,8 +79,9 @@ class DesktopApp : public PageHost {
   std::vector<guint> signals_;
   bool active_ = false;
   Held<> activity_;
+  Held<> asking_;
   bool quitting_ = false;
-  /// The addresses of a launch that came while quitting.
+  /// The addresses of the launches that came while quitting.
   std::optional<std::vector<std::string>> nextLaunch_;
 };
 

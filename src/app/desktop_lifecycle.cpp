@@ -32,7 +32,8 @@ void DesktopLifecycle::start() {
 void DesktopLifecycle::networkChanged(bool connected) {
   with_.updates.setNetworkAvailable(connected);
   configuring_ = spawn([this, connected]() -> Task<> {
-    co_await outcome(with_.auth.configure(!connected));
+    co_await outcome(with_.isSigningIn() ? with_.auth.localSession(!connected)
+                                         : with_.auth.configure(!connected));
     co_await stopIfCancelled();
     // One that runs may still wait for the network that is gone.
     startRefresh();
@@ -57,7 +58,7 @@ void DesktopLifecycle::startRefresh() {
 
 void DesktopLifecycle::refresh() {
   next_.cancel();
-  if (!with_.network.connected()) return;
+  if (!with_.network.connected() || with_.isSigningIn()) return;
   refresh_ = spawn([this]() -> Task<> {
     const auto session = co_await outcome(with_.auth.getSession());
     co_await stopIfCancelled();

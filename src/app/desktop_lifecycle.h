@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <utility>
 #include <vector>
 
@@ -21,6 +22,8 @@ class DesktopLifecycle {
     NativeAuthService& auth;
     NativeUpdates& updates;
     NetworkState& network;
+    /// Whether the session must be left alone, because the person is just about to replace it.
+    std::function<bool()> isSigningIn;
     /// Brings up to date what needs a session with a network.
     AsyncFunction<void()> refreshContent;
     Clock& clock;

@@ -88,6 +88,7 @@ void DesktopRootController::close() {
 
 void DesktopRootController::showCurrentSession(bool force) {
   wish_ = std::max(wish_, force ? Wish::rebuild : Wish::look);
+  if (isSigningInElsewhere()) return;  // The sheet calls again when it ends.
   if (std::exchange(follows_, true)) return;
   following_ = spawn(shared_from_this(), &DesktopRootController::follow);
   explaining_ = spawn(shared_from_this(), &DesktopRootController::explainWait);
@@ -192,6 +193,10 @@ void DesktopRootController::outsideLink(const std::string& url) {
   } else {
     with_.host.openOutside(url);
   }
+}
+
+bool DesktopRootController::isSigningInElsewhere() const {
+  return page_ && !page_->bridge().isCurrent() && with_.fence.authorization() && with_.presenter.isOpen();
 }
 
 bool DesktopRootController::servesCurrentAccount() const {

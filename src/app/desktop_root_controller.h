@@ -56,6 +56,9 @@ class DesktopRootController : public std::enable_shared_from_this<DesktopRootCon
   /// another is served is acted on afterwards.
   void showCurrentSession(bool force);
 
+  /// Whether a sheet over any window is where the person signs in again. The attempt has ended the session
+  /// that the page was for, and whoever asked for that one now would take the sheet away.
+  bool isSigningInElsewhere() const;
   bool servesCurrentAccount() const;
   bool canNavigate(bool back) const { return page_ && page_->canNavigate(back); }
   void navigate(bool back);

@@ -23,10 +23,10 @@ std::string researchSiteScript(const NativeUpdates& updates) {
 
 }  // namespace
 
-Services::Services(const Surroundings& surroundings, PageHost& host,
+Services::Services(const Surroundings& surroundings, Preferences stored, PageHost& host,
                    DesktopSettingsController::MainWindow window)
     : transitFolder(surroundings.transitFolder()),
-      preferences(surroundings.dataFolder / "preferences.json"),
+      preferences(std::move(stored)),
       network(surroundings.networkState()),
       http(surroundings.http),
       offlineKeys(surroundings.keyringLabel),

@@ -38,7 +38,8 @@ namespace velmor {
 /// Everything that lives as long as the program, built in the order of the rooms. Needs the display, and the
 /// data folder for itself alone.
 struct Services {
-  Services(const Surroundings& surroundings, PageHost& host, DesktopSettingsController::MainWindow window);
+  Services(const Surroundings& surroundings, Preferences stored, PageHost& host,
+           DesktopSettingsController::MainWindow window);
   Services(const Services&) = delete;
 
   Clock& clock = Clock::system();

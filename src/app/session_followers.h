@@ -3,6 +3,7 @@
 #include "auth/session_listener.h"
 #include "browser/scc_browser.h"
 #include "core/worker.h"
+#include "desktop/printing.h"
 #include "desktop/website_data.h"
 #include "identity/remembered_device.h"
 #include "offline/offline_runtime.h"
@@ -34,6 +35,7 @@ class SessionFollowers : public SessionListener {
   void signInBegan() override { with_.updates.cancelCheck(); }
   void sessionEnded(std::optional<std::string> ownerId, std::int64_t generation) override {
     with_.updates.sessionEnded(ownerId, generation);
+    closePrintDialogs();
   }
   Task<> removeAccount(std::string digest) override {
     // A download that still writes would bring files back.

@@ -32,19 +32,23 @@ struct NativeAuthenticationPresenter::Presentation {
 };
 
 Task<NativeSessionSnapshot> NativeAuthenticationPresenter::present(Ref<GtkWindow> over, std::string mode) {
-  const auto open = current_.lock();
-  const bool isOpen = open && !open->answer.settled();
   // It may stand over another window, where nobody would look for it.
-  if (isOpen) bringToFront(open->sheet.window());
-  if (!over || isOpen) throw NativeAuthFailure::busy();
+  if (isOpen()) bringToFront(current_.lock()->sheet.window());
+  if (!over || isOpen()) throw NativeAuthFailure::busy();
   auto presentation = std::make_shared<Presentation>(services_, over, mode);
   current_ = presentation;
   const auto session = co_await outcome(presentation->result());
+  presentation->cancel();  // Whatever has ended it: from now on it counts as closed.
   followSession_();
   const bool changedPassword = session.succeeded() && presentation->view.changesPassword();
   presentation.reset();
   if (changedPassword) showNotice(over.get(), "Your password has been changed.", "");
   co_return session.value();
+}
+
+bool NativeAuthenticationPresenter::isOpen() const {
+  const auto open = current_.lock();
+  return open && !open->answer.settled();
 }
 
 void NativeAuthenticationPresenter::cancel() {

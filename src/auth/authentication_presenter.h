@@ -25,6 +25,7 @@ class NativeAuthenticationPresenter {
   /// the sheet ends without one. `mode` names the first step. Throws `NativeAuthFailure::busy` while
   /// another sheet is open, or without a window.
   Task<NativeSessionSnapshot> present(Ref<GtkWindow> over, std::string mode);
+  bool isOpen() const;
   /// Closes the sheet, if one is open.
   void cancel();
 

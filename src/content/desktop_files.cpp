@@ -1,19 +1,32 @@
 #include "content/desktop_files.h"
 
+#include <algorithm>
 #include <utility>
+#include <vector>
 
 #include "content/desktop_conversion_export.h"
 #include "content/share_file_policy.h"
 #include "core/desktop_failure.h"
 #include "core/desktop_policy.h"
 #include "core/worker.h"
+#include "desktop/bring_to_front.h"
 #include "desktop/notice.h"
+#include "desktop/printing.h"
+#include "desktop/question.h"
 #include "desktop/save_dialog.h"
 #include "platform/pdf.h"
 #include "platform/saved_file.h"
 #include "vault/while_current.h"
 
 namespace velmor {
+namespace {
+
+const Question kCloseUnsaved{
+    .title = "Close without saving?",
+    .text = "What you filled in is not saved yet. It is lost when you close the document.",
+    .consent = "Close without saving"};
+
+}  // namespace
 
 Task<> DesktopFiles::preview(Document document, OfflineAccount account) {
   co_await whileCurrent(with_.accounts, account, show(std::move(document), account));
@@ -26,25 +39,53 @@ Task<> DesktopFiles::show(Document document, OfflineAccount account) {
 
   const int preview = ++lastPreview_;
   const Document named{nullptr, document.mimeType, document.fileName};
-  previews_[preview].window = std::make_unique<PdfWindow>(
-      PdfWindow::Setup{.title = document.fileName,
-                       .document = std::move(document.bytes),
-                       .transitFolder = with_.transitFolder,
-                       .onSave =
-                           [this, preview, named, account](const TransitFile& file) {
-                             auto& [shown, saving] = previews_.at(preview);
-                             if (saving.runs()) return;  // Somebody who clicks twice wants one file.
-                             const auto window = Ref<GtkWindow>::keep(shown->window());
-                             saving = spawn([this, file, named, window, account]() -> Task<> {
-                               co_await saveFilledIn(file, named, window, account);
-                             });
-                           },
-                       .onLink =
-                           [this, preview, account](const std::string& url) {
-                             followLink(url, previews_.at(preview).window->window(), account);
-                           },
-                       // Not from within its own signal.
-                       .onClose = [this, preview] { post([this, preview] { previews_.erase(preview); }); }});
+  previews_[preview].window = std::make_unique<PdfWindow>(PdfWindow::Setup{
+      .title = document.fileName,
+      .document = std::move(document.bytes),
+      .transitFolder = with_.transitFolder,
+      .onSave = [this, preview, named,
+                 account](const TransitFile& file) { savePressed(preview, file, named, account); },
+      .onInput = [this, preview] { ++previews_.at(preview).entries; },
+      .onLink =
+          [this, preview, account](const std::string& url) {
+            followLink(url, previews_.at(preview).window->window(), account);
+          },
+      .onClose =
+          [this, preview] {
+            auto& closing = previews_.at(preview).closing;
+            if (closing.runs()) return;
+            closing = spawn([this, preview]() -> Task<> { co_await close(preview); });
+          }});
+}
+
+Task<bool> DesktopFiles::close(int preview) {
+  const auto& shown = *previews_.find(preview);
+  const auto window = Ref<GtkWindow>::keep(shown.second.window->window());
+  if (isUnsaved(shown) && !co_await ask(window, kCloseUnsaved)) co_return false;
+  const auto left = previews_.find(preview);
+  if (left == previews_.end()) co_return true;  // Its account has ended meanwhile.
+  left->second.window->hide();
+  co_await printed(Ref<WebKitWebView>::keep(left->second.window->view()));
+  previews_.erase(preview);
+  co_return true;
+}
+
+Task<bool> DesktopFiles::closeUnsaved() {
+  for (;;) {
+    const auto next = std::ranges::find_if(previews_, isUnsaved);
+    if (next == previews_.end()) co_return true;
+    bringToFront(next->second.window->window());
+    if (!co_await close(next->first)) co_return false;
+  }
+}
+
+Task<> DesktopFiles::leavePreviews() {
+  std::vector<Ref<WebKitWebView>> views;
+  for (const auto& [_, shown] : previews_) {
+    shown.window->hide();
+    views.push_back(Ref<WebKitWebView>::keep(shown.window->view()));
+  }
+  for (const auto& view : views) co_await printed(view);
 }
 
 /// As a link of the page.
@@ -82,8 +123,20 @@ Task<> DesktopFiles::askAndWrite(Document document, Ref<GtkWindow> window, Offli
 }
 
 /// The window's own button: nobody but the person waits for the answer.
-Task<> DesktopFiles::saveFilledIn(TransitFile file, Document document, Ref<GtkWindow> window,
-                                  OfflineAccount account) {
+void DesktopFiles::savePressed(int preview, const TransitFile& file, const Document& document,
+                               const OfflineAccount& account) {
+  auto& shown = previews_.at(preview);
+  if (shown.saving.runs()) return;  // Somebody who clicks twice wants one file.
+  const auto window = Ref<GtkWindow>::keep(shown.window->window());
+  shown.saving = spawn([this, &shown, entries = shown.entries, file, document, window, account]() -> Task<> {
+    const bool saved = co_await saveFilledIn(file, document, window, account);
+    co_await stopIfCancelled();
+    if (saved) shown.savedEntries = entries;
+  });
+}
+
+Task<bool> DesktopFiles::saveFilledIn(TransitFile file, Document document, Ref<GtkWindow> window,
+                                      OfflineAccount account) {
   try {
     document.bytes = co_await onWorker([file] {
       auto bytes =
@@ -93,13 +146,15 @@ Task<> DesktopFiles::saveFilledIn(TransitFile file, Document document, Ref<GtkWi
       return bytes;
     });
     co_await save(std::move(document), window, account);
+    co_return true;
   } catch (const std::system_error& failure) {
     showNotice(window.get(), "The document was not saved", failure.code().message() + ".");
   } catch (const DesktopFailure& failure) {
     if (failure.kind() == DesktopFailure::Kind::manual) showNotice(window.get(), failure.text(), "");
   } catch (const OfflineError&) {
-    co_return;  // The window closes with its account.
+    co_return false;  // The window closes with its account.
   }
+  co_return false;
 }
 
 }  // namespace velmor

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <filesystem>
 #include <functional>
 #include <map>
@@ -36,17 +37,34 @@ class DesktopFiles {
   /// the person would rather not, and `std::system_error` when it cannot be written.
   Task<> save(Document document, Ref<GtkWindow> window, OfflineAccount account);
 
+  /// At once, whatever was filled in or is being printed there.
   void closePreviews() { previews_.clear(); }
+  /// Whether the person has filled in something in a preview without saving it.
+  bool hasUnsaved() const { return std::ranges::any_of(previews_, isUnsaved); }
+  /// Asks about each such preview, and closes it if they agree. Whether none is left.
+  Task<bool> closeUnsaved();
+  /// Takes all previews from the screen, and ends once nothing of them is printed any more.
+  Task<> leavePreviews();
 
  private:
   struct Preview {
     std::unique_ptr<PdfWindow> window;
-    Held<> saving;
+    /// How often the person has filled in something, and how much of that is in a file of theirs.
+    int entries = 0, savedEntries = 0;
+    Held<> saving, closing;
   };
+  static bool isUnsaved(const std::pair<const int, Preview>& each) {
+    return each.second.entries != each.second.savedEntries;
+  }
 
   Task<> show(Document document, OfflineAccount account);
   Task<> askAndWrite(Document document, Ref<GtkWindow> window, OfflineAccount account);
-  Task<> saveFilledIn(TransitFile file, Document document, Ref<GtkWindow> window, OfflineAccount account);
+  void savePressed(int preview, const TransitFile& file, const Document& document,
+                   const OfflineAccount& account);
+  /// Whether it is saved.
+  Task<bool> saveFilledIn(TransitFile file, Document document, Ref<GtkWindow> window, OfflineAccount account);
+  /// Whether the person agrees.
+  Task<bool> close(int preview);
   void followLink(const std::string& address, GtkWindow* window, const OfflineAccount& account) const;
 
   Collaborators with_;

@@ -7,7 +7,10 @@
 #include <utility>
 
 #include "core/clock.h"
+#include "core/completion.h"
 #include "core/failure.h"
+#include "desktop/pdf_viewer.h"
+#include "desktop/question.h"
 #include "desktop/sign_of_life.h"
 #include "desktop/web_view.h"
 
@@ -16,6 +19,14 @@ namespace {
 
 constexpr auto kHiddenWorld = "velmor-desktop";
 constexpr std::chrono::seconds kLongestSilence{3};
+
+const Question kEndPage{
+    .title = "The page doesn’t answer",
+    .text =
+        "It may still be working, or waiting for an answer of yours. If you leave it now, "
+        "what you typed there and haven’t saved is lost.",
+    .refusal = "Wait",
+    .consent = "Leave page"};
 
 Ref<WebKitWebContext> contextFor(const std::shared_ptr<const PageView::Setup>& setup) {
   auto context = Ref<WebKitWebContext>::adopt(webkit_web_context_new());
@@ -97,6 +108,7 @@ PageView::PageView(Setup setup)
   webkit_user_content_manager_register_script_message_handler_with_reply(
       content_.get(), setup_->channel.c_str(), kHiddenWorld);
   setScripts(setup_->scripts);
+  leaveOutDrawingTools(content_.get());
   const auto context = contextFor(setup_);
   view_ = makeWebView("web-context", context.get(), "network-session", setup_->session.get(),
                       "user-content-manager", content_.get());
@@ -118,14 +130,26 @@ std::string PageView::url() const {
 
 void PageView::load(const std::string& url) { webkit_web_view_load_uri(view_.get(), url.c_str()); }
 
-void PageView::endIfHung(std::function<void()> then) {
-  listening_ = spawn([this, then = std::move(then)]() -> Task<> {
-    const auto answered = co_await outcome(within(Clock::system(), kLongestSilence, signOfLife(view_)));
-    co_await stopIfCancelled();
-    if (answered.succeeded()) co_return;
-    endsProcess_ = true;
-    webkit_web_view_terminate_web_process(view_.get());
-    then();
+void PageView::leaveFor(const std::string& url) {
+  leaving_ = spawn([this, url]() -> Task<> {
+    enum class End { answered, agreed, refused };
+    const Completion<End> end;
+    const Part<> life([this, end]() -> Task<> {
+      co_await signOfLife(view_);
+      end.resolve(End::answered);
+    });
+    const Part<> question([this, end]() -> Task<> {
+      co_await Clock::system().sleep(kLongestSilence);
+      const auto window = Ref<GtkWindow>::keep(GTK_WINDOW(gtk_widget_get_root(widget())));
+      end.resolve(co_await ask(window, kEndPage) ? End::agreed : End::refused);
+    });
+    const auto how = co_await end.wait();
+    if (how == End::refused) co_return;
+    if (how == End::agreed) {
+      endsProcess_ = true;
+      webkit_web_view_terminate_web_process(view_.get());
+    }
+    load(url);
   });
 }
 

@@ -71,9 +71,9 @@ class PageView {
   /// Empty before the first load and after a crash.
   std::string url() const;
   void load(const std::string& url);
-  /// For a person who has just asked something of the page. If it hangs, its process ends and `then` may load
-  /// what they asked for.
-  void endIfHung(std::function<void()> then);
+  /// For a person who wants to get there. A page that doesn't answer may be at work, or wait for them: it
+  /// ends only if they agree, because what they typed there goes with it.
+  void leaveFor(const std::string& url);
   /// Runs a script in the page's own world; its result and its errors are dropped.
   void run(const std::string& script) const;
   /// Replaces the scripts from the next document on.
@@ -86,7 +86,7 @@ class PageView {
   Ref<WebKitUserContentManager> content_;
   Ref<WebKitWebView> view_;
   bool endsProcess_ = false;
-  Held<> listening_;
+  Held<> leaving_;
   std::vector<std::unique_ptr<Connection>> connections_;
 };
 

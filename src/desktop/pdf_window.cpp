@@ -4,6 +4,8 @@
 #include <utility>
 
 #include "desktop/page_view.h"
+#include "desktop/pdf_viewer.h"
+#include "desktop/printing.h"
 #include "desktop/program_window.h"
 #include "desktop/web_view.h"
 #include "platform/plain_stream.h"
@@ -14,6 +16,8 @@ namespace {
 constexpr auto kScheme = "velmor-preview";
 constexpr auto kDocument = "velmor-preview://document/";
 constexpr std::string_view kMadeByViewer = "blob:webkit-pdfjs-viewer:";
+constexpr auto kHiddenWorld = "velmor-preview";
+constexpr auto kInput = "input";
 constexpr int kWidth = 850;
 constexpr int kHeight = 900;
 
@@ -32,6 +36,24 @@ Ref<WebKitWebContext> contextFor(const std::shared_ptr<const Bytes>& document) {
   return context;
 }
 
+/// Tells of each entry in a form.
+constexpr auto kViewerScript = R"(
+  addEventListener("input", ({target}) => {
+    if (target.closest("#viewer")) webkit.messageHandlers.input.postMessage(null);
+  }, true);
+)";
+
+Ref<WebKitUserContentManager> contentForViewer() {
+  auto content = Ref<WebKitUserContentManager>::adopt(webkit_user_content_manager_new());
+  leaveOutDrawingTools(content.get());
+  webkit_user_content_manager_register_script_message_handler(content.get(), kInput, kHiddenWorld);
+  const Owned<WebKitUserScript, webkit_user_script_unref> script(webkit_user_script_new_for_world(
+      kViewerScript, WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES, WEBKIT_USER_SCRIPT_INJECT_AT_DOCUMENT_START,
+      kHiddenWorld, kPdfViewer, nullptr));
+  webkit_user_content_manager_add_script(content.get(), script.get());
+  return content;
+}
+
 GtkWidget* newWindow(const std::string& title, GtkWidget* view) {
   gtk_widget_set_size_request(view, 1, 1);
   gtk_widget_set_vexpand(view, TRUE);
@@ -45,18 +67,28 @@ GtkWidget* newWindow(const std::string& title, GtkWidget* view) {
 PdfWindow::PdfWindow(Setup setup)
     : setup_(std::move(setup)),
       session_(Ref<WebKitNetworkSession>::adopt(webkit_network_session_new_ephemeral())),
-      view_(makeWebView("web-context", contextFor(setup_.document).get(), "network-session", session_.get())),
+      content_(contentForViewer()),
+      view_(makeWebView("web-context", contextFor(setup_.document).get(), "network-session", session_.get(),
+                        "user-content-manager", content_.get())),
       window_(Ref<GtkWidget>::keep(newWindow(setup_.title, GTK_WIDGET(view_.get())))) {
   connectSignals();
   webkit_web_view_load_uri(view_.get(), kDocument);
+  gtk_widget_grab_focus(GTK_WIDGET(view_.get()));
   gtk_window_present(window());
 }
 
 PdfWindow::~PdfWindow() {
   connections_.clear();
   if (download_) webkit_download_cancel(download_.get());
+  // Whoever pressed "Print" there would print from a view that is gone.
+  closePrintDialogs(window());
   gtk_window_destroy(window());
   webkit_web_view_terminate_web_process(view_.get());
+}
+
+void PdfWindow::hide() const {
+  closePrintDialogs(window());
+  gtk_widget_set_visible(window_.get(), FALSE);
 }
 
 void PdfWindow::connectSignals() {
@@ -64,8 +96,18 @@ void PdfWindow::connectSignals() {
   on<gboolean(View*, WebKitPolicyDecision*, WebKitPolicyDecisionType)>(
       view_.get(), "decide-policy",
       [this](auto*, auto* decision, auto type) { return decide(decision, type); });
+  on<void(View*, WebKitLoadEvent)>(view_.get(), "load-changed", [](auto* view, auto event) {
+    // The viewer is a frame, and until somebody clicks there the page around it gets the keys.
+    constexpr auto kFocus = "document.querySelector('iframe')?.focus()";
+    if (event == WEBKIT_LOAD_FINISHED) {
+      webkit_web_view_evaluate_javascript(view, kFocus, -1, nullptr, nullptr, nullptr, nullptr, nullptr);
+    }
+  });
   // A document that has something to say can do so on its pages.
   on<gboolean(View*, WebKitScriptDialog*)>(view_.get(), "script-dialog", [](auto&&...) { return TRUE; });
+  on<void(WebKitUserContentManager*, JSCValue*)>(content_.get(),
+                                                 (std::string("script-message-received::") + kInput).c_str(),
+                                                 [this](auto&&...) { setup_.onInput(); });
   on<void(WebKitNetworkSession*, WebKitDownload*)>(session_.get(), "download-started",
                                                    [this](auto*, auto* begun) { download(begun); });
   on<gboolean(GtkWindow*)>(window_.get(), "close-request", [this](auto*) {

@@ -25,6 +25,8 @@ class PdfWindow {
     /// The person wants to keep the document, which this file has with all that they wrote into it. It is
     /// missing if the viewer could not write it.
     std::function<void(const TransitFile&)> onSave;
+    /// The person fills in a form in the document.
+    std::function<void()> onInput;
     /// The person followed a link.
     std::function<void(const std::string& url)> onLink;
     /// The person wants it gone; it stays until this object goes away.
@@ -34,6 +36,9 @@ class PdfWindow {
   explicit PdfWindow(Setup setup);
   ~PdfWindow();
   PdfWindow(const PdfWindow&) = delete;
+
+  /// Takes it from the screen, with its print dialog, while something of it is still being printed.
+  void hide() const;
 
   GtkWindow* window() const { return GTK_WINDOW(window_.get()); }
   WebKitWebView* view() const { return view_.get(); }
@@ -49,6 +54,7 @@ class PdfWindow {
 
   const Setup setup_;
   Ref<WebKitNetworkSession> session_;
+  Ref<WebKitUserContentManager> content_;
   Ref<WebKitWebView> view_;
   Ref<GtkWidget> window_;
   Ref<WebKitDownload> download_;

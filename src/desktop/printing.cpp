@@ -3,6 +3,7 @@
 #include <memory>
 #include <utility>
 
+#include "core/completion.h"
 #include "desktop/bring_to_front.h"
 #include "platform/gobject.h"
 
@@ -14,7 +15,10 @@ constexpr gint64 kQuiet = gint64{3} * G_USEC_PER_SEC;
 
 /// What one site has printed of late.
 struct Printing {
-  bool isOpen = false;
+  Printing() { end.resolve(); }
+
+  /// Ends with the latest operation: with its dialog if the person would rather not, or once all is printed.
+  Completion<> end;
   int inARow = 0;
   gint64 latest = 0;
 
@@ -49,7 +53,7 @@ void noteEnd(WebKitPrintOperation* operation, const SharedPrinting& printing) {
   g_object_set_data_full(G_OBJECT(operation), "velmor-printing", new SharedPrinting(printing),
                          [](gpointer data) {
                            const std::unique_ptr<SharedPrinting> kept(static_cast<SharedPrinting*>(data));
-                           (*kept)->isOpen = false;
+                           (*kept)->end.resolve();
                            (*kept)->latest = g_get_monotonic_time();
                          });
 }
@@ -75,21 +79,27 @@ void printOnlyForThePerson(WebKitWebView* view) {
   connect<gboolean(WebKitWebView*, WebKitPrintOperation*)>(
       view, "print", [printing = printingOf(view)](auto* printed, auto* operation) -> gboolean {
         if (printing->isTooMuch() || !isPersonAt(printed)) return TRUE;
-        printing->isOpen = true;
+        printing->end = {};
         noteEnd(operation, printing);
         return FALSE;
       });
 }
 
-bool isPrinting(WebKitWebView* view) { return printingOf(view)->isOpen; }
+bool isPrinting(WebKitWebView* view) { return !printingOf(view)->end.settled(); }
 
-void closePrintDialogs() {
+Task<> printed(Ref<WebKitWebView> view) {
+  while (isPrinting(view.get())) co_await printingOf(view.get())->end.wait();
+}
+
+void closePrintDialogs(GtkWindow* over) {
   GListModel* all = gtk_window_get_toplevels();
   // From the end, because closing one can take others out.
   for (guint at = g_list_model_get_n_items(all); at-- > 0;) {
     const auto window = Ref<GtkWindow>::adopt(GTK_WINDOW(g_list_model_get_item(all, at)));
     // All dialogs of this kind are the library's own. It destroys them itself.
-    if (GTK_IS_DIALOG(window.get())) gtk_dialog_response(GTK_DIALOG(window.get()), GTK_RESPONSE_CANCEL);
+    const bool isMeant = !over || gtk_window_get_transient_for(window.get()) == over;
+    if (isMeant && GTK_IS_DIALOG(window.get()))
+      gtk_dialog_response(GTK_DIALOG(window.get()), GTK_RESPONSE_CANCEL);
   }
 }
 

@@ -15,6 +15,7 @@ namespace velmor {
 class Preferences {
  public:
   /// Reads the file; a missing one is empty. One that cannot be understood is kept beside it, as "damaged".
+  /// Throws `std::system_error` for one that cannot be read.
   explicit Preferences(std::filesystem::path file);
 
   std::optional<std::string> text(const std::string& key) const;

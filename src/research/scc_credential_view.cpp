@@ -96,8 +96,7 @@ Task<> SCCCredentialView::saving() {
   co_await stopIfCancelled();
   if (saved.succeeded()) co_return setup_.completed();
   error_ = userText(saved.failure(), kNotSaved);
-  // Later, when this save no longer runs.
-  post(setup_.redraw);
+  setup_.redraw();
 }
 
 }  // namespace velmor

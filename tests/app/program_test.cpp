@@ -6,6 +6,7 @@
 #include <regex>
 #include <sstream>
 
+#include "core/clock.h"
 #include "places.h"
 #include "platform/gio.h"
 #include "support/loop.h"
@@ -95,17 +96,31 @@ TEST_F(Program, RunsOnceAndQuitsWhenAsked) {
 
 TEST_F(Program, PassesOnTheDesktopsLeaveToComeForward) {
   const auto running =
-      Ref<GApplication>::adopt(g_application_new("law.velmor.desktop", G_APPLICATION_DEFAULT_FLAGS));
+      Ref<GApplication>::adopt(g_application_new("law.velmor.desktop", G_APPLICATION_HANDLES_COMMAND_LINE));
   static std::string leave;
   G_APPLICATION_GET_CLASS(running.get())->before_emit = [](GApplication*, GVariant* desktop) {
     const char* token = "";
     g_variant_lookup(desktop, "desktop-startup-id", "&s", &token);
     leave = token;
   };
-  connect<void(GApplication*)>(running.get(), "activate", [](auto*) {});
+  connect<gint(GApplication*, GApplicationCommandLine*)>(running.get(), "command-line",
+                                                         [](auto&&...) { return 0; });
   ASSERT_TRUE(g_application_register(running.get(), nullptr, nullptr));
   EXPECT_EQ(exitCode(launch()), 0);
   EXPECT_EQ(leave, "from the desktop");
+}
+
+TEST_F(Program, StartsWhenTheRunThatWasThereEndsWithoutAnAnswer) {
+  const auto ending = g_bus_own_name_on_connection(
+      desktop.get(), "law.velmor.desktop", G_BUS_NAME_OWNER_FLAGS_NONE, nullptr, nullptr, nullptr, nullptr);
+  runUntil([&] { return !run().empty(); });
+  const auto program = launch("velmorlaw://library");
+  await(Clock::system().sleep(std::chrono::seconds(1)));
+  g_bus_unown_name(ending);
+  runUntil(
+      [&] { return run().starts_with(":") && run() != g_dbus_connection_get_unique_name(desktop.get()); });
+  quit();
+  EXPECT_EQ(exitCode(program), 0);
 }
 
 TEST_F(Program, StartsAnewForALaunchThatComesWhileItQuits) {

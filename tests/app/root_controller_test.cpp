@@ -9,13 +9,16 @@
 #include "bridge/shell_plugins.h"
 #include "core/build_settings.h"
 #include "core/desktop_failure.h"
+#include "desktop/sign_of_life.h"
 #include "desktop/web_sign_in_window.h"
 #include "support/in_page.h"
 #include "support/session_fixture.h"
+#include "support/web_sheet.h"
 #include "support/widgets.h"
 
 using namespace velmor;
 using namespace velmor::test;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -181,6 +184,32 @@ TEST_F(Shell, SaysWhyALinkToTheResearchSiteDoesNotOpen) {
   };
   runUntil([&] { return ADW_IS_MESSAGE_DIALOG(notice().get()); });
   EXPECT_STREQ(adw_message_dialog_get_heading(ADW_MESSAGE_DIALOG(notice().get())), "Not now.");
+}
+
+TEST_F(Shell, EndsABusyPageOnlyIfThePersonAgrees) {
+  enter();
+  GtkWidget* busy = GTK_WIDGET(freshPage());
+  const auto work = [&](const std::string& seconds) {
+    inPage(busy,
+           "setTimeout(() => { for (const end = Date.now() + 1000 * " + seconds + "; Date.now() < end;); })");
+    const auto view = Ref<WebKitWebView>::keep(WEBKIT_WEB_VIEW(busy));
+    do {
+      await(Clock::system().sleep(100ms));  // Asked without a pause, the page would not get to its work.
+    } while (attempt([&] { await(within(Clock::system(), 1s, signOfLife(view))); }));
+  };
+  inPage(busy, "window.typed = 'a letter'");
+  work("7");
+  root->showComputerUseTasks();
+  EXPECT_EQ(inPage(busy, "return window.typed"), "a letter");
+
+  work("600");
+  root->open("/downloads");
+  const SheetOver main(window());
+  runUntil([&] { return main.sheet() != nullptr; });
+  EXPECT_STREQ(webkit_web_view_get_uri(page()), "capacitor://localhost/research");
+  adw_message_dialog_response(ADW_MESSAGE_DIALOG(main.sheet()), "consent");
+  runUntil([&] { return g_str_equal(webkit_web_view_get_uri(page()), "capacitor://localhost/downloads"); });
+  EXPECT_EQ(page(), WEBKIT_WEB_VIEW(busy));
 }
 
 TEST_F(Shell, RevivesADeadPageButNotForEver) {

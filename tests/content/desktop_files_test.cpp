@@ -8,6 +8,7 @@
 #include "core/desktop_failure.h"
 #include "support/pdf.h"
 #include "support/pdf_viewer.h"
+#include "support/web_sheet.h"
 #include "support/widgets.h"
 
 using namespace velmor;
@@ -90,6 +91,31 @@ TEST_F(SavedDocuments, AskOnceWhereToSaveThemForADoubleClick) {
   viewer.pressSave();
   await(Clock::system().sleep(std::chrono::seconds(1)));
   EXPECT_EQ(others(), 2U);
+}
+
+TEST_F(SavedDocuments, AskBeforeWhatWasFilledInIsLost) {
+  const auto shown = [] {
+    return Ref<GtkWindow>::adopt(GTK_WINDOW(g_list_model_get_item(gtk_window_get_toplevels(), 1)));
+  };
+  const auto viewer = preview(pdfSaying(
+      "Agreed",
+      {.page = "/Annots [6 0 R]",
+       .objects = {"<</Type /Annot /Subtype /Widget /FT /Btn /T (agreed) /Rect [72 600 92 620] /F 4 /AS /Off "
+                   "/AP <</N <</Yes 7 0 R /Off 7 0 R>>>>>>",
+                   "<</Type /XObject /Subtype /Form /BBox [0 0 20 20] /Length 0>>\nstream\n\nendstream"}}));
+  viewer.click(".annotationLayer input");
+  runUntil([&] { return files.hasUnsaved(); });
+  const SheetOver form(shown());
+  const auto closing = spawn([&]() -> Task<bool> { co_return co_await files.closeUnsaved(); });
+  const auto answer = [&](const char* response) {
+    runUntil([&] { return form.sheet() != nullptr; });
+    adw_message_dialog_response(ADW_MESSAGE_DIALOG(form.sheet()), response);
+  };
+  answer("refuse");
+  EXPECT_FALSE(await(closing));
+  gtk_window_close(form.window().get());
+  answer("consent");
+  runUntil([] { return others() == 0; });
 }
 
 TEST_F(SavedDocuments, KeepToTheFolderThatIsShown) {

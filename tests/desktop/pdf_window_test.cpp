@@ -3,12 +3,14 @@
 #include <adwaita.h>
 #include <gtest/gtest.h>
 
+#include "core/clock.h"
 #include "platform/files.h"
 #include "support/loop.h"
 #include "support/pdf.h"
 #include "support/pdf_viewer.h"
 #include "support/picture.h"
 #include "support/temporary_folder.h"
+#include "support/web_sheet.h"
 
 using namespace velmor;
 using namespace velmor::test;
@@ -27,6 +29,7 @@ class Pdf : public testing::Test {
         .document = std::move(bytes),
         .transitFolder = folder.path(),
         .onSave = [this](const TransitFile& file) { saved = readFile(file.path(), 1 << 20); },
+        .onInput = [] {},
         .onLink = [this](const std::string& url) { links.push_back(url); },
         .onClose = [this] { post([this] { window.reset(); }); }});
   }
@@ -59,4 +62,16 @@ TEST_F(Pdf, LeadsLinksAndItsSaveButtonToUs) {
   EXPECT_EQ(links, std::vector<std::string>{"https://www.velmor.test/help"});
   EXPECT_TRUE(textOf(*saved).starts_with("%PDF-"));
   savePicture(window->window(), "preview");
+}
+
+TEST_F(Pdf, TakesItsPrintDialogAlong) {
+  open(pdfSaying("Hello"));
+  const SheetOver preview(Ref<GtkWindow>::keep(window->window()));
+  const auto operation = Ref<WebKitPrintOperation>::adopt(webkit_print_operation_new(window->view()));
+  const auto close = spawn([&]() -> Task<> {
+    while (!preview.sheet()) co_await Clock::system().sleep(std::chrono::milliseconds(10));
+    window.reset();
+  });
+  EXPECT_EQ(webkit_print_operation_run_dialog(operation.get(), preview.window().get()),
+            WEBKIT_PRINT_OPERATION_RESPONSE_CANCEL);
 }

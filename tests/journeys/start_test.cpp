@@ -38,6 +38,12 @@ TEST_F(Start, TellsWhatIsInItsWay) {
   sees("Velmor.Law cannot use the folder " + runtime.string() + ": Not a directory.");
 
   std::filesystem::remove(runtime);
+  // Which pages belong to whom stands there. Whoever took it for empty would remove them all.
+  std::filesystem::create_directory(folder / "preferences.json");
+  press("Retry");
+  sees("Velmor.Law cannot use its folder " + folder.string() + ": Is a directory.");
+
+  std::filesystem::remove(folder / "preferences.json");
   press("Retry");
   sees("Sign in to your Velmor.Law account.");
 }

@@ -38,7 +38,7 @@ TEST(SccCredentialSheet, ShowsItselfInBothAppearances) {
   }
 }
 
-TEST(SccCredentialSheet, ClosesWithItsAccount) {
+TEST(SccCredentialSheet, ClosesWhileItSavesAndWithItsAccount) {
   PlayedKeyStore keys;
   MobileAccountCoordinator accounts(keys);
   await(accounts.activateAccount("ada"));
@@ -46,7 +46,13 @@ TEST(SccCredentialSheet, ClosesWithItsAccount) {
   const ParentWindow parent;
   SCCCredentialSheet sheet(logins, accounts);
   // The news of Ada's own beginning is still on its way.
-  ASSERT_TRUE(sheet.present(parent.window(), accounts.requireAccount(), std::nullopt));
+  const auto open = [&] { return sheet.present(parent.window(), accounts.requireAccount(), std::nullopt); };
+  ASSERT_TRUE(open());
+  // Return and Escape in quick succession: the refusal comes when the sheet is gone.
+  g_signal_emit_by_name(named(GTK_WIDGET(parent.sheet()), "scc-save"), "clicked");
+  parent.pressEscape();
+  runReady();
+  ASSERT_TRUE(open());
   runReady();
   ASSERT_NE(parent.sheet(), nullptr);
   await(accounts.activateAccount("grace"));
