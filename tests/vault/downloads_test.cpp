@@ -100,7 +100,7 @@ TEST_F(VaultDownloads, AFailureIsNotedUnlessTheJobHasEndedOtherwise) {
   };
   const auto first = download(manifest, "text").first;
   stop(first);
-  EXPECT_EQ(storedIndex().jobs[first.job.id].error, "no network");
+  EXPECT_EQ(vault->job(first.job.id, account()).error, "no network");
   const auto second = download(manifest, "text").first;
   vault->updateJob(second.job.id, {.state = State::cancelled}, account());
   stop(second);
