@@ -47,8 +47,12 @@ void bringIntoView(GtkWidget* widget) {
     graphene_rect_t place;
     if (!gtk_widget_compute_bounds(target, gtk_widget_get_first_child(viewport), &place))
       return G_SOURCE_REMOVE;
-    gtk_adjustment_clamp_page(gtk_scrolled_window_get_vadjustment(GTK_SCROLLED_WINDOW(window)),
-                              place.origin.y - kAround, place.origin.y + place.size.height + kAround);
+    GtkAdjustment* scrolled = gtk_scrolled_window_get_vadjustment(GTK_SCROLLED_WINDOW(window));
+    const double below = place.origin.y + place.size.height + kAround;
+    const double least = below - gtk_adjustment_get_page_size(scrolled);
+    // Unlike `gtk_adjustment_clamp_page` this also ends the slow way to the entry that got the focus.
+    gtk_adjustment_set_value(scrolled, std::min(std::max(gtk_adjustment_get_value(scrolled), least),
+                                                place.origin.y - double{kAround}));
     return G_SOURCE_REMOVE;
   };
   gtk_widget_add_tick_callback(widget, scroll, nullptr, nullptr);
