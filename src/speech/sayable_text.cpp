@@ -172,7 +172,7 @@ icu::UnicodeString inWords(icu::UnicodeString text) {
 int valueOf(char16_t digit) { return digit == u'I' ? 1 : digit == u'V' ? 5 : digit == u'X' ? 10 : 50; }
 
 /// The voice would spell Order XXXIX and clause (ii). ILLEGAL and VICTIM only begin like numbers.
-icu::UnicodeString withoutRomanNumbers(icu::UnicodeString text) {
+icu::UnicodeString withoutRomanNumbers(const icu::UnicodeString& text) {
   UErrorCode status = U_ZERO_ERROR;
   icu::RegexMatcher numbers(
       u"\\b(?=[IVXL]{2}|(?<=\\b(?:Order|Part|Chapter|Schedule|List) )[IVX]\\b)"
