@@ -13,7 +13,7 @@ install(FILES install/law.velmor.desktop.svg DESTINATION share/icons/hicolor/sca
 # the program's full path, because desktops look for programs only in the usual folders.
 install(CODE "set(entry \"${PROJECT_SOURCE_DIR}/install/law.velmor.desktop.desktop\")")
 install(CODE [[
-  set(program ${CMAKE_INSTALL_PREFIX}/bin/velmor-law)
+  get_filename_component(program ${CMAKE_INSTALL_PREFIX}/bin/velmor-law ABSOLUTE)
   configure_file(${entry} $ENV{DESTDIR}${CMAKE_INSTALL_PREFIX}/share/applications/law.velmor.desktop.desktop @ONLY)
   # Desktops look up the program for an address in a list, which packages bring up to date by themselves.
   if(NOT DEFINED ENV{DESTDIR})

@@ -3,6 +3,7 @@ set(VELMOR_CONFIGURATION ${PROJECT_SOURCE_DIR}/resources/MobileConfiguration.jso
   "Origins and identity pools of the installation")
 
 # A document of a store that the program does not accept would show only on the day when somebody saves it.
+set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${VELMOR_CONFIGURATION})
 file(READ ${VELMOR_CONFIGURATION} configuration)
 string(JSON count LENGTH "${configuration}" assetHosts)
 math(EXPR last "${count} - 1")

@@ -38,20 +38,4 @@ GtkWidget* centred(GtkWidget* column, GtkWidget* notice) {
   return room;
 }
 
-void bringIntoView(GtkWidget* widget) {
-  constexpr int kAround = 16;
-  const auto scroll = [](GtkWidget* target, GdkFrameClock*, gpointer) -> gboolean {
-    if (gtk_widget_get_height(target) == 0) return G_SOURCE_CONTINUE;
-    GtkWidget* window = gtk_widget_get_ancestor(target, GTK_TYPE_SCROLLED_WINDOW);
-    GtkWidget* viewport = gtk_scrolled_window_get_child(GTK_SCROLLED_WINDOW(window));
-    graphene_rect_t place;
-    if (!gtk_widget_compute_bounds(target, gtk_widget_get_first_child(viewport), &place))
-      return G_SOURCE_REMOVE;
-    gtk_adjustment_clamp_page(gtk_scrolled_window_get_vadjustment(GTK_SCROLLED_WINDOW(window)),
-                              place.origin.y - kAround, place.origin.y + place.size.height + kAround);
-    return G_SOURCE_REMOVE;
-  };
-  gtk_widget_add_tick_callback(widget, scroll, nullptr, nullptr);
-}
-
 }  // namespace velmor

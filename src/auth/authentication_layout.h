@@ -8,7 +8,4 @@ namespace velmor {
 /// count for that, so nothing above it moves when it comes and goes.
 GtkWidget* centred(GtkWidget* column, GtkWidget* notice);
 
-/// Scrolls to the widget as soon as it has its place.
-void bringIntoView(GtkWidget* widget);
-
 }  // namespace velmor

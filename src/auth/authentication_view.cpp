@@ -67,7 +67,6 @@ NativeAuthenticationView::NativeAuthenticationView(std::shared_ptr<NativeAuthent
 
   flow_->onChange([this] {
     rows_.draw();
-    if (GtkWidget* message = rows_.find(kMessage)) bringIntoView(message);
     if (!flow_->form().busy) focusNext();
   });
   // Only in a window can anything have the focus.

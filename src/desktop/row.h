@@ -15,7 +15,7 @@ struct Row {
   enum class Kind {
     text,
     heading,   // a text that whoever can't see the screen may jump to
-    alert,     // a text that is read out as soon as it appears
+    alert,     // a text that is shown and read out as soon as it appears
     document,  // a text as long as one likes, which scrolls by itself
     entry,
     password,

@@ -11,6 +11,7 @@
 #include "desktop/list_piece.h"
 #include "desktop/long_words.h"
 #include "desktop/one_line.h"
+#include "desktop/scrolling.h"
 #include "desktop/wrapping_line.h"
 
 namespace velmor {
@@ -95,7 +96,9 @@ class TextPiece : public RowPiece {
 
 class AlertPiece : public TextPiece {
  public:
-  explicit AlertPiece(const Used& used) : TextPiece(GTK_ACCESSIBLE_ROLE_ALERT, used) {}
+  explicit AlertPiece(const Used& used) : TextPiece(GTK_ACCESSIBLE_ROLE_ALERT, used) {
+    bringIntoView(widget());
+  }
 
  private:
   void update() override {
@@ -261,6 +264,9 @@ class ChoicePiece : public RowPiece {
     auto* text = GTK_LABEL(gtk_widget_get_first_child(gtk_list_item_get_child(item)));
     const bool inList = gtk_widget_get_ancestor(GTK_WIDGET(text), GTK_TYPE_POPOVER) != nullptr;
     const auto length = static_cast<int>(g_utf8_strlen(gtk_label_get_text(text), -1));
+    // The row around it has no name of its own.
+    gtk_accessible_update_property(GTK_ACCESSIBLE(gtk_widget_get_parent(gtk_list_item_get_child(item))),
+                                   GTK_ACCESSIBLE_PROPERTY_LABEL, gtk_label_get_text(text), -1);
     gtk_label_set_ellipsize(text, PANGO_ELLIPSIZE_MIDDLE);
     gtk_label_set_max_width_chars(text, kWidest);
     gtk_label_set_width_chars(text, inList ? std::min(length, kWidest) : -1);

@@ -40,11 +40,14 @@ DesktopSettingsWindow::DesktopSettingsWindow(Screens screens)
     : sections_(std::move(screens.sections)),
       page_(std::move(screens.page)),
       scroller_(scrolling(page_.widget())),
-      window_(Ref<GtkWidget>::keep(newWindow(scrolling(sections_.widget()), scroller_))) {
-  // Later versions of GTK would begin in the page, at a text that can be copied.
-  GtkWidget* list = gtk_widget_get_first_child(sections_.widget());
-  gtk_widget_grab_focus(gtk_widget_get_first_child(list));
-}
+      window_(Ref<GtkWidget>::keep(newWindow(scrolling(sections_.widget()), scroller_))),
+      // Later versions of GTK would begin in the page, at a text that can be copied. A window that has a
+      // focus before it appears is none for a screen reader.
+      beginning_(connectWhile<void(GtkWidget*)>(window_.get(), "map", [this](GtkWidget* window) {
+        if (gtk_window_get_focus(GTK_WINDOW(window))) return;
+        GtkWidget* list = gtk_widget_get_first_child(sections_.widget());
+        gtk_widget_grab_focus(gtk_widget_get_first_child(list));
+      })) {}
 
 DesktopSettingsWindow::~DesktopSettingsWindow() { gtk_window_destroy(GTK_WINDOW(window_.get())); }
 

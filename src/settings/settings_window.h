@@ -3,6 +3,7 @@
 #include <gtk/gtk.h>
 
 #include <functional>
+#include <memory>
 
 #include "desktop/row_view.h"
 #include "platform/gobject.h"
@@ -29,6 +30,7 @@ class DesktopSettingsWindow {
   RowView sections_, page_;
   GtkWidget* scroller_;
   Ref<GtkWidget> window_;
+  std::unique_ptr<Connection> beginning_;
 };
 
 }  // namespace velmor

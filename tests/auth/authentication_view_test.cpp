@@ -3,6 +3,7 @@
 #include <adwaita.h>
 #include <gtest/gtest.h>
 
+#include "core/clock.h"
 #include "identity/ui_error.h"
 #include "support/authentication_form.h"
 #include "support/picture.h"
@@ -139,6 +140,24 @@ TEST_F(AuthenticationViewTest, BringsAMessageIntoASmallWindow) {
   EXPECT_GT(place, 0);
   EXPECT_LE(place + gtk_widget_get_height(form.find("message")), gtk_widget_get_height(view->widget()));
   savePicture(window.get(), "sign-in-small");
+}
+
+TEST_F(AuthenticationViewTest, BringsAMessageIntoViewBelowTheEntryThatHasTheFocus) {
+  gtk_widget_set_visible(GTK_WIDGET(window.get()), FALSE);
+  g_object_set(gtk_settings_get_default(), "gtk-enable-animations", TRUE, nullptr);
+  gtk_window_present(window.get());
+  gtk_window_set_default_size(window.get(), 850, 600);
+  runUntil([&] { return gtk_widget_get_height(view->widget()) < 600; });
+  form.click("signup");
+  for (const char* entry : {"name", "email", "password", "confirm-password"}) form.type(entry, entry);
+  form.pressReturnIn("confirm-password");
+  const auto isSeen = [&] {
+    return top("message") + gtk_widget_get_height(form.find("message")) <=
+           gtk_widget_get_height(view->widget());
+  };
+  runUntil(isSeen);
+  await(Clock::system().sleep(std::chrono::milliseconds(500)));
+  EXPECT_TRUE(isSeen());
 }
 
 TEST_F(AuthenticationViewTest, BreaksALongAddress) {

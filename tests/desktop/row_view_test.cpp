@@ -5,6 +5,7 @@
 
 #include <utility>
 
+#include "desktop/scrolling.h"
 #include "support/picture.h"
 #include "support/widgets.h"
 
@@ -167,6 +168,26 @@ TEST_F(RowViewTest, HasAnAlertReadWithWhateverHasTheFocus) {
   EXPECT_FALSE(isRead("Couldn’t send a code."));
 }
 
+TEST_F(RowViewTest, ShowsAnAlertToWhoeverHasScrolledAway) {
+  std::string problem;
+  RowView page([&] {
+    Row all{.kind = column, .rows = {{.text = "Account"}}};
+    if (!problem.empty()) all.rows.push_back({.kind = alert, .text = problem});
+    for (int i = 0; i < 100; ++i) all.rows.push_back({.text = "A line."});
+    return all;
+  });
+  GtkWidget* scroller = scrolling(page.widget());
+  adw_window_set_content(ADW_WINDOW(window.get()), scroller);
+  drawn(page.widget());
+  GtkAdjustment* place = gtk_scrolled_window_get_vadjustment(GTK_SCROLLED_WINDOW(scroller));
+  gtk_adjustment_set_value(place, 1000);
+  drawn(page.widget());
+  ASSERT_GT(gtk_adjustment_get_value(place), 100);
+  problem = "Couldn’t save.";
+  page.redraw();
+  runUntil([&] { return gtk_adjustment_get_value(place) < 100; });
+}
+
 TEST_F(RowViewTest, KeepsAnOpenChoiceAndLeadsOnToTheNextEntry) {
   change([&] { name = "Ada"; });
   GtkWidget* popover = findWidget(find("court"), [](auto* widget) { return GTK_IS_POPOVER(widget); });
@@ -174,6 +195,12 @@ TEST_F(RowViewTest, KeepsAnOpenChoiceAndLeadsOnToTheNextEntry) {
   runUntil([&] { return gtk_widget_get_mapped(popover) == TRUE; });
   change([&] { notes.emplace_back("a note"); });
   EXPECT_TRUE(gtk_widget_get_mapped(popover));
+  GtkWidget* first = findWidget(popover, [](auto* widget) {
+    return GTK_IS_LABEL(widget) && gtk_label_get_text(GTK_LABEL(widget)) == std::string("Any court");
+  });
+  GtkWidget* item = gtk_widget_get_parent(gtk_widget_get_parent(first));
+  EXPECT_FALSE(GText(
+      gtk_test_accessible_check_property(GTK_ACCESSIBLE(item), GTK_ACCESSIBLE_PROPERTY_LABEL, "Any court")));
   gtk_popover_popdown(GTK_POPOVER(popover));
   drawn(view->widget());
 

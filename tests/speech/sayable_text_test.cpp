@@ -75,6 +75,16 @@ TEST(SayableText, IsHeardAsAPersonWouldReadIt) {
       {"AIR 1973 SC 12; (2019) 4 SCC 17",
        "_a i r one thousand nine hundred seventy three s c twelve twenty nineteen four s c c seventeen"},
       {"Order XXXIX, clause (iv)", "order thirty nine clause four"},
+      {"NO. 45 OF 2020: ILLEGAL, VICTIM XIV", "number forty five of twenty twenty illegal victim fourteen"},
+      {"W.P. 5, O.S. 7, clause 12.3.1 (a)-(c)",
+       "w p five o s seven clause twelve point three point one _a to c"},
+      {"-5,000 in 3 – 5 years, on 1 - 4 - 2020",
+       "minus five thousand in three to five years on one four twenty twenty"},
+      {"US$5m-US$10m, ₹3.5 Cr or ₹5L",
+       "five million dollars to ten million dollars rupees three point five crore or rupees five lakh"},
+      {"Sita w/o Ram, w/o prejudice", "sita wife of ram without prejudice"},
+      {"Call 9845012345", "call nine eight four five zero one two three four five"},
+      {"Was it? No. 3 *not* | no. 4", "was it no three not number four"},
       {"Articles 25/27 at 11.45 p.m.", "articles twenty five slash twenty seven at eleven forty five p m"},
   };
   for (const auto& [written, words] : cases) EXPECT_EQ(heard(written), words) << written;
@@ -88,7 +98,7 @@ TEST(SayableText, ReadsSignsAndNumbers) {
   EXPECT_EQ(said("See §12, Articles 14,19,226 and Appeal 5/2020."),
             "See section 12, Articles 14, 19, 226 and Appeal 5 slash 2020.|");
   EXPECT_EQ(said("Name: ______ Date: _ _ - _ **today**, and/or = 5."), "Name: Date: today , and/or = 5.|");
-  EXPECT_EQ(said("On 12.03.2021 and 1.4.2020, in 13.2.1."), "On 12/03/2021 and 1/4/2020, in 13.2.1.|");
+  EXPECT_EQ(said("On 12.03.2021 and 1.4.2020, in 13.2.1."), "On 12/03/2021 and 1/4/2020, in 13 point 2.1.|");
   EXPECT_EQ(said("If >₹50, ≥ 18 years or < 5 -> 3"),
             "If more than rupees 50, at least 18 years or less than 5 -> 3|");
   EXPECT_EQ(said("Under 226/227, 1/3"), "Under 226 slash 227, 1/3|");
