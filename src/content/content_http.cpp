@@ -10,6 +10,7 @@
 #include "core/record_json.h"
 #include "core/text.h"
 #include "core/worker.h"
+#include "platform/answer_origin.h"
 #include "platform/content_configuration.h"
 #include "platform/crypto.h"
 #include "platform/http_failure.h"
@@ -27,12 +28,6 @@ constexpr std::array kAway = {429, 502, 503, 504};
 
 bool isAway(int status) { return std::ranges::find(kAway, status) != kAway.end(); }
 bool refusesAccount(int status) { return status == 401 || status == 403; }
-
-/// The service gives no web pages, and leads nowhere else. Where an office inspects secure connections, its
-/// own sign-in page does.
-bool isFromSomebodyElse(const HttpResponse& response) {
-  return response.mimeType() == "text/html" || response.status / 100 == 3;
-}
 
 void requireAnswer(const HttpResponse& response, const std::string& source) {
   const int status = response.status;
