@@ -19,6 +19,7 @@ void DesktopLifecycle::start() {
   // Research stops for this, and a refresh would bring it back.
   observers_.push_back(observe<SystemWillSleep>([this](const auto&) {
     next_.cancel();
+    configuring_.cancel();
     refresh_.cancel();
   }));
   // Research has stopped for these, and one that runs may be past the step that brings it back.

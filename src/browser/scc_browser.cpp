@@ -79,6 +79,8 @@ void SCCBrowser::reset() {
   operations_.cancel(false);
   stage_.close();
   controls_.close();
+  // What comes next may be another person, with another login.
+  site_.signIn.personAsks();
 }
 
 void SCCBrowser::resetIfAccountChanged() {

@@ -10,8 +10,10 @@
 #include "core/record_json.h"
 #include "core/text.h"
 #include "core/worker.h"
+#include "platform/answer_origin.h"
 #include "platform/content_configuration.h"
 #include "platform/crypto.h"
+#include "platform/http_failure.h"
 #include "vault/while_current.h"
 
 namespace velmor {
@@ -22,18 +24,19 @@ constexpr std::size_t kLargestInlineAsset = 4'194'304;
 /// What a storage host says of its refusal can be longer than the file.
 constexpr std::uint64_t kLongestRefusal = 65'536;
 
-constexpr std::array kAway = {502, 503, 504};
+constexpr std::array kAway = {429, 502, 503, 504};
 
 bool isAway(int status) { return std::ranges::find(kAway, status) != kAway.end(); }
 bool refusesAccount(int status) { return status == 401 || status == 403; }
 
-void requireAnswer(int status, const std::string& source) {
+void requireAnswer(const HttpResponse& response, const std::string& source) {
+  const int status = response.status;
+  if (isFromSomebodyElse(response) && !isAway(status)) throw HttpFailure(HttpFailure::Kind::connection);
   if (status == 200) return;
   const auto refusal = refusesAccount(status)
                            ? OfflineError::unauthorized()
                            : OfflineError::invalidManifest(source + " returned " + std::to_string(status));
-  if (isAway(status)) throw ServerAway(refusal);
-  if (status == 401) throw PassingRefusal(refusal);
+  if (isAway(status) || status == 401) throw PassingRefusal(refusal);
   throw refusal;
 }
 
@@ -103,7 +106,7 @@ Task<typename Pages::Whole> ContentHTTP::fetchPages(std::string path, Json reque
   do {
     if (cursor) request["cursor"] = *cursor;
     const auto page = co_await post(path, request, Pages::kLargestPage, account);
-    requireAnswer(page.response.status, Pages::kSource);
+    requireAnswer(page.response, Pages::kSource);
     cursor = co_await onWorker([all, file = page.file] { return all->add(file.path()); });
   } while (cursor);
   co_return co_await onWorker([all] { return all->joined(); });
@@ -143,7 +146,7 @@ Task<TransitFile> ContentHTTP::fetchAsset(ContentAsset asset, OfflineAccount acc
     throw PassingRefusal(OfflineError::invalidAsset("Download link expired. Retry to renew it."));
   }
   if (isAway(status)) {
-    throw ServerAway(OfflineError::invalidAsset("storage returned " + std::to_string(status)));
+    throw PassingRefusal(OfflineError::invalidAsset("storage returned " + std::to_string(status)));
   }
   if (status != 200 || std::filesystem::file_size(answer.file.path()) != size) {
     throw OfflineError::invalidAsset(asset.id);

@@ -16,15 +16,10 @@
 namespace velmor {
 
 /// A refusal that says nothing of the content, so that the same request may succeed later: the session or a
-/// link has expired, or the server is away for a while.
+/// link has expired, or the server is away or too busy for a while.
 class PassingRefusal : public OfflineError {
  public:
   explicit PassingRefusal(const OfflineError& refusal) : OfflineError(refusal) {}
-};
-/// The service, or the host of a file, says itself that it is away.
-class ServerAway : public PassingRefusal {
- public:
-  using PassingRefusal::PassingRefusal;
 };
 
 /// The service's content API, and the storage hosts to which it leads.

@@ -6,6 +6,7 @@
 
 #include "core/auth_failure.h"
 #include "identity/identity_error.h"
+#include "platform/answer_origin.h"
 #include "platform/http_failure.h"
 
 namespace velmor {
@@ -106,8 +107,10 @@ Task<Json> IdentityProvider::send(HttpRequest request) {
     throw outOfReach(failure);
   }
   auto answer = readAnswer(response);
+  if (isFromSomebodyElse(response) || (response.status == 200 && !answer.is_object())) {
+    throw IdentityClientError(Kind::unknown, "not an answer of the identity provider");
+  }
   if (response.status != 200) throw refusal(response.status, answer);
-  if (!answer.is_object()) throw IdentityClientError(Kind::unknown, "not an answer of the identity provider");
   co_return answer;
 }
 

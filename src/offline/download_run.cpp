@@ -38,10 +38,8 @@ std::optional<Reason> reasonFor(const std::exception_ptr& failure) {
     std::rethrow_exception(failure);
   } catch (const Cancelled&) {
     return std::nullopt;
-  } catch (const ServerAway& error) {
-    return Reason{State::interrupted, error.text(), DownloadEnd::serverAway};
   } catch (const PassingRefusal& error) {
-    return Reason{State::interrupted, error.text()};
+    return Reason{State::interrupted, error.text(), DownloadEnd::refused};
   } catch (const OfflineError& error) {
     return Reason{stateAfter(error), error.text()};
   } catch (const HttpFailure& error) {

@@ -12,8 +12,8 @@ namespace velmor {
 /// What the end of one download says of the next.
 enum class DownloadEnd {
   complete,
-  unanswered,  // interrupted by the network, or by a session or link that has expired
-  serverAway,  // interrupted by a server that said so
+  unanswered,  // interrupted by the network
+  refused,     // interrupted by a server that may serve it later
   other,
 };
 

@@ -6,6 +6,7 @@
 
 #include "core/build_settings.h"
 #include "core/clock.h"
+#include "core/growing_pause.h"
 #include "core/notifications.h"
 #include "platform/connections_lost.h"
 #include "platform/gio.h"
@@ -91,11 +92,17 @@ class Routes {
   }
 
  private:
+  /// Nothing tells when the proxy's name can be looked up, or another proxy was set.
   void lookForProxy() {
     search_ = spawn([this]() -> Task<> {
-      const auto found = co_await outcome(within(Clock::system(), kLongestLook, leadsThroughProxy()));
-      co_await stopIfCancelled();
-      state_.set(found.succeeded() && found.value());
+      GrowingPause pause(2s, 30s);
+      for (;;) {
+        const auto found = co_await outcome(within(Clock::system(), kLongestLook, leadsThroughProxy()));
+        co_await stopIfCancelled();
+        state_.set(found.succeeded() && found.value());
+        if (state_.connected()) co_return;
+        co_await Clock::system().sleep(pause.next());
+      }
     });
   }
 

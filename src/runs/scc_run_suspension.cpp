@@ -45,6 +45,8 @@ void SCCRunSuspension::suspend() {
 
 void SCCRunSuspension::suspendAndReset() {
   with_.activity.suspended = true;
+  pause_.reset();
+  retry_.cancel();
   with_.store.reset();
 }
 

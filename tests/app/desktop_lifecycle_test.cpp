@@ -64,6 +64,17 @@ TEST_F(Lifecycle, BringsNothingBackOnceSleepIsAnnounced) {
   notify(SystemDidWake{});
   runReady();
   EXPECT_EQ(contentRefreshes, 1);
+
+  // Whoever leaves the office often closes the lid at once.
+  identity.hold();
+  network.set(false);
+  network.set(true);
+  runReady();
+  notify(SystemWillSleep{});
+  runReady();
+  identity.release();
+  runReady();
+  EXPECT_EQ(contentRefreshes, 1);
 }
 
 TEST_F(Lifecycle, FollowsTheNetwork) {

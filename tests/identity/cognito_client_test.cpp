@@ -252,7 +252,11 @@ TEST_F(CognitoClientTest, ARefreshMayFailWithoutEndingTheSession) {
   const auto first = await(program_.auth.fetchTokens(false))->idToken;
   EXPECT_EQ(await(program_.auth.fetchTokens(false))->idToken, first);
   const Json troubles[] = {
-      {{"drop", true}}, {{"status", 503}}, {{"status", 200}, {"body", "not the provider"}}};
+      {{"drop", true}},
+      {{"status", 503}},
+      {{"status", 200}, {"body", "not the provider"}},
+      {{"status", 302}},
+      {{"status", 403}, {"body", "Sign in"}, {"headers", {{"Content-Type", "text/html"}}}}};
   for (const auto& trouble : troubles) {
     next("*/GetTokensFromRefreshToken", trouble);
     EXPECT_EQ(fault(program_.auth.fetchTokens(true)), "network") << trouble;

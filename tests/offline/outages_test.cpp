@@ -26,8 +26,8 @@ class CountingFiles : public Files {
 /// Documents that wait while nobody gives them, on a clock that the test turns.
 class Outages : public testing::Test, protected ContentWorld {
  protected:
-  /// In place of a status: no answer at all.
-  static constexpr int kSilence = 0;
+  /// In place of a status: no answer at all, or none but the manifests.
+  static constexpr int kSilence = 0, kDeadLinks = 1;
 
   ~Outages() override {
     accounts.deactivate();
@@ -37,7 +37,8 @@ class Outages : public testing::Test, protected ContentWorld {
   void answerWith(int status) {
     transport.answer = [status](const HttpRequest& request) {
       if (status == kSilence) throw HttpFailure(HttpFailure::Kind::connection);
-      if (status != 200) return ScriptedTransport::Answer{"", status};
+      if (status == kDeadLinks && request.method == "GET") return ScriptedTransport::Answer{"", 403};
+      if (status > kDeadLinks && status != 200) return ScriptedTransport::Answer{"", status};
       if (request.method == "GET") return ScriptedTransport::Answer{"a"};
       auto resource = fromJson<ContentResource>(parseJson(textOf(request.body)).at("resource"));
       auto manifest = manifestOf(std::move(resource), "a");
@@ -87,7 +88,8 @@ class Outages : public testing::Test, protected ContentWorld {
 TEST_F(Outages, CostLittleWhateverWaits) {
   answerWith(kSilence);
   save(1000);
-  for (const auto& [status, most] : {std::pair(kSilence, 250U), std::pair(503, 25U)}) {
+  for (const auto& [status, most] :
+       {std::pair(kSilence, 250U), std::pair(503, 25U), std::pair(kDeadLinks, 50U)}) {
     answerWith(status);
     pass(10min);
     const auto requests = transport.requests.size();

@@ -3,6 +3,7 @@
 #include <gio/gio.h>
 #include <gtest/gtest.h>
 
+#include "core/clock.h"
 #include "core/notifications.h"
 #include "support/loop.h"
 
@@ -35,9 +36,13 @@ TEST(NetworkState, AnnouncesOnlyWhatChangedAndDoubtsConnectionsEachTime) {
 }
 
 TEST(NetworkState, IsThereAlsoByTheProxyOfAnOffice) {
-  g_setenv("https_proxy", "http://127.0.0.1:3128", TRUE);
   SystemNetworkState system;
   system.set(false);
+  // At first its name can't be looked up yet.
+  g_setenv("https_proxy", "http://nowhere.invalid:3128", TRUE);
   report(false);
+  await(Clock::system().sleep(std::chrono::seconds(1)));
+  EXPECT_FALSE(system.connected());
+  g_setenv("https_proxy", "http://127.0.0.1:3128", TRUE);
   runUntil([&] { return system.connected(); });
 }

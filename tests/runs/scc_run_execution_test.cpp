@@ -202,13 +202,25 @@ TEST_F(SccRunExecutionTest, AsksAServiceThatSaysItIsAwayLessAndLess) {
     runUntil([&] { return asked > before; });
     awaitStatus(id, "paused");
   }
+  const auto expectAskedSoon = [&] {
+    const int before = asked;
+    clock.turn(std::chrono::seconds(30));
+    runUntil([&] { return asked > before; });
+    awaitStatus(id, "paused");
+  };
+  // The next session has pauses of its own.
+  suspension.suspendAndReset();
+  accounts.deactivate();
+  enter();
+  await(suspension.resumeSuspendedRuns(account()));
+  awaitStatus(id, "paused");
+  expectAskedSoon();
   // Somebody else got an answer.
-  const int before = asked;
+  clock.turn(std::chrono::seconds(60));
+  awaitStatus(id, "paused");
   notify(SCCServiceAnswered{});
   runReady();
-  clock.turn(std::chrono::seconds(30));
-  runUntil([&] { return asked > before; });
-  awaitStatus(id, "paused");
+  expectAskedSoon();
 }
 
 /// As in a hotel, where nothing tells that its sign-in page was passed.
