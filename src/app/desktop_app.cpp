@@ -251,6 +251,12 @@ void DesktopApp::showWindow() {
   });
 }
 
+void DesktopApp::followSession() {
+  root_->showCurrentSession(false);
+  // While somebody signed in over another window, refreshes were held back.
+  if (lifecycle_) lifecycle_->requestRefresh();
+}
+
 bool DesktopApp::openAccount(const std::optional<std::string>& section,
                              const NativeAuthSessionFence::Authorization& session) {
   return services_->account.window.present(section, window(), session);
