@@ -81,6 +81,8 @@ class DesktopApp : public PageHost {
   Held<> activity_;
   Held<> asking_;
   bool quitting_ = false;
+  /// The addresses of the launches that met an obstacle.
+  std::vector<std::string> unopened_;
   /// The addresses of the launches that came while quitting.
   std::optional<std::vector<std::string>> nextLaunch_;
 };
