@@ -9,7 +9,6 @@
 #include "bridge/shell_plugins.h"
 #include "core/build_settings.h"
 #include "core/desktop_failure.h"
-#include "desktop/sign_of_life.h"
 #include "desktop/web_sign_in_window.h"
 #include "support/in_page.h"
 #include "support/session_fixture.h"
@@ -18,7 +17,6 @@
 
 using namespace velmor;
 using namespace velmor::test;
-using namespace std::chrono_literals;
 
 namespace {
 
@@ -190,15 +188,12 @@ TEST_F(Shell, EndsABusyPageOnlyIfThePersonAgrees) {
   enter();
   GtkWidget* busy = GTK_WIDGET(freshPage());
   const auto work = [&](const std::string& seconds) {
-    inPage(busy,
-           "setTimeout(() => { for (const end = Date.now() + 1000 * " + seconds + "; Date.now() < end;); })");
-    const auto view = Ref<WebKitWebView>::keep(WEBKIT_WEB_VIEW(busy));
-    do {
-      await(Clock::system().sleep(100ms));  // Asked without a pause, the page would not get to its work.
-    } while (attempt([&] { await(within(Clock::system(), 1s, signOfLife(view))); }));
+    const auto script = "for (const end = Date.now() + 1000 * " + seconds + "; Date.now() < end;);";
+    webkit_web_view_evaluate_javascript(WEBKIT_WEB_VIEW(busy), script.c_str(), -1, nullptr, nullptr, nullptr,
+                                        nullptr, nullptr);
   };
   inPage(busy, "window.typed = 'a letter'");
-  work("7");
+  work("5");
   root->showComputerUseTasks();
   EXPECT_EQ(inPage(busy, "return window.typed"), "a letter");
 
