@@ -163,7 +163,7 @@ void DesktopApp::showObstacle(const std::string& reason) {
     // Not from within the signal of the window that this replaces.
     post([this] {
       start();
-      launched({});
+      launched(std::exchange(unopened_, {}));
     });
   };
   window_ = std::make_unique<MainWindow>(application_.get(), errorView(reason, retry));
@@ -235,7 +235,10 @@ void DesktopApp::launched(std::vector<std::string> addresses) {
     std::ranges::move(addresses, std::back_inserter(next));
     return;
   }
-  if (!services_) return window_->present();
+  if (!services_) {
+    std::ranges::move(addresses, std::back_inserter(unopened_));
+    return window_->present();
+  }
   const auto accepted =
       std::ranges::count_if(addresses, [this](const auto& address) { return open(address); });
   // The first launch must show itself even if its address leads nowhere.
@@ -249,6 +252,12 @@ void DesktopApp::showWindow() {
     co_await outcome(within(services_->clock, kLongestBlank, root_->filled()));
     if (!quitting_) window_->present();
   });
+}
+
+void DesktopApp::followSession() {
+  root_->showCurrentSession(false);
+  // While somebody signed in over another window, refreshes were held back.
+  if (lifecycle_) lifecycle_->requestRefresh();
 }
 
 bool DesktopApp::openAccount(const std::optional<std::string>& section,

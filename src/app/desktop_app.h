@@ -39,7 +39,7 @@ class DesktopApp : public PageHost {
 
   bool isActive() const override { return active_; }
   Ref<GtkWindow> window() const override { return Ref<GtkWindow>::keep(window_->window()); }
-  void followSession() override { root_->showCurrentSession(false); }
+  void followSession() override;
   bool openAccount(const std::optional<std::string>& section,
                    const NativeAuthSessionFence::Authorization& session) override;
   bool openOutside(const std::string& url) override { return surroundings_.openOutside(url); }
@@ -81,6 +81,8 @@ class DesktopApp : public PageHost {
   Held<> activity_;
   Held<> asking_;
   bool quitting_ = false;
+  /// The addresses of the launches that met an obstacle.
+  std::vector<std::string> unopened_;
   /// The addresses of the launches that came while quitting.
   std::optional<std::vector<std::string>> nextLaunch_;
 };

@@ -52,21 +52,29 @@ Task<> DesktopFiles::show(Document document, OfflineAccount account) {
           },
       .onClose =
           [this, preview] {
-            auto& closing = previews_.at(preview).closing;
-            if (closing.runs()) return;
-            closing = spawn([this, preview]() -> Task<> { co_await close(preview); });
+            if (!previews_.at(preview).closing.runs()) close(preview);
           }});
 }
 
-Task<bool> DesktopFiles::close(int preview) {
-  const auto& shown = *previews_.find(preview);
-  const auto window = Ref<GtkWindow>::keep(shown.second.window->window());
-  if (isUnsaved(shown) && !co_await ask(window, kCloseUnsaved)) co_return false;
-  const auto left = previews_.find(preview);
-  if (left == previews_.end()) co_return true;  // Its account has ended meanwhile.
-  left->second.window->hide();
-  co_await printed(Ref<WebKitWebView>::keep(left->second.window->view()));
-  previews_.erase(preview);
+void DesktopFiles::close(int preview) {
+  previews_.at(preview).closing = spawn([this, preview]() -> Task<> {
+    if (!co_await mayClose(preview)) co_return;
+    const auto shown = previews_.find(preview);
+    if (shown == previews_.end()) co_return;  // Its account has ended meanwhile.
+    shown->second.window->hide();
+    co_await printed(Ref<WebKitWebView>::keep(shown->second.window->view()));
+    previews_.erase(preview);
+  });
+}
+
+Task<bool> DesktopFiles::mayClose(int preview) {
+  const auto& asked = *previews_.find(preview);
+  const auto window = Ref<GtkWindow>::keep(asked.second.window->window());
+  if (!isUnsaved(asked)) co_return true;
+  if (!co_await ask(window, kCloseUnsaved)) co_return false;
+  // It may be printed for a while yet, and nobody is asked twice.
+  const auto shown = previews_.find(preview);
+  if (shown != previews_.end()) shown->second.savedEntries = shown->second.entries;
   co_return true;
 }
 
@@ -74,8 +82,11 @@ Task<bool> DesktopFiles::closeUnsaved() {
   for (;;) {
     const auto next = std::ranges::find_if(previews_, isUnsaved);
     if (next == previews_.end()) co_return true;
+    const int preview = next->first;
+    next->second.closing.cancel();  // It may be asking the same.
     bringToFront(next->second.window->window());
-    if (!co_await close(next->first)) co_return false;
+    if (!co_await mayClose(preview)) co_return false;
+    if (previews_.contains(preview)) close(preview);
   }
 }
 

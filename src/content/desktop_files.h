@@ -41,7 +41,8 @@ class DesktopFiles {
   void closePreviews() { previews_.clear(); }
   /// Whether the person has filled in something in a preview without saving it.
   bool hasUnsaved() const { return std::ranges::any_of(previews_, isUnsaved); }
-  /// Asks about each such preview, and closes it if they agree. Whether none is left.
+  /// Asks about each such preview, and closes it if they agree. Whether none is left; what is still being
+  /// printed of them may take longer.
   Task<bool> closeUnsaved();
   /// Takes all previews from the screen, and ends once nothing of them is printed any more.
   Task<> leavePreviews();
@@ -49,7 +50,8 @@ class DesktopFiles {
  private:
   struct Preview {
     std::unique_ptr<PdfWindow> window;
-    /// How often the person has filled in something, and how much of that is in a file of theirs.
+    /// How often the person has filled in something, and how much of that is in a file of theirs, or given
+    /// up.
     int entries = 0, savedEntries = 0;
     Held<> saving, closing;
   };
@@ -63,8 +65,9 @@ class DesktopFiles {
                    const OfflineAccount& account);
   /// Whether it is saved.
   Task<bool> saveFilledIn(TransitFile file, Document document, Ref<GtkWindow> window, OfflineAccount account);
-  /// Whether the person agrees.
-  Task<bool> close(int preview);
+  /// Unless the person would lose something there and wants to keep it.
+  void close(int preview);
+  Task<bool> mayClose(int preview);
   void followLink(const std::string& address, GtkWindow* window, const OfflineAccount& account) const;
 
   Collaborators with_;

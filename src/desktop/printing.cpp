@@ -17,8 +17,10 @@ constexpr gint64 kQuiet = gint64{3} * G_USEC_PER_SEC;
 struct Printing {
   Printing() { end.resolve(); }
 
-  /// Ends with the latest operation: with its dialog if the person would rather not, or once all is printed.
-  Completion<> end;
+  /// Each lasts until its dialog closes if the person would rather not, or until all is printed. The next may
+  /// begin meanwhile.
+  int operations = 0;
+  Completion<> end;  // of them all
   int inARow = 0;
   gint64 latest = 0;
 
@@ -48,12 +50,13 @@ SharedPrinting printingOf(WebKitWebView* view) {
   return printing;
 }
 
-/// The library lets go of the operation when its dialog closes.
-void noteEnd(WebKitPrintOperation* operation, const SharedPrinting& printing) {
+/// The library lets go of the operation at its end.
+void follow(WebKitPrintOperation* operation, const SharedPrinting& printing) {
+  if (printing->operations++ == 0) printing->end = {};
   g_object_set_data_full(G_OBJECT(operation), "velmor-printing", new SharedPrinting(printing),
                          [](gpointer data) {
                            const std::unique_ptr<SharedPrinting> kept(static_cast<SharedPrinting*>(data));
-                           (*kept)->end.resolve();
+                           if (--(*kept)->operations == 0) (*kept)->end.resolve();
                            (*kept)->latest = g_get_monotonic_time();
                          });
 }
@@ -79,8 +82,7 @@ void printOnlyForThePerson(WebKitWebView* view) {
   connect<gboolean(WebKitWebView*, WebKitPrintOperation*)>(
       view, "print", [printing = printingOf(view)](auto* printed, auto* operation) -> gboolean {
         if (printing->isTooMuch() || !isPersonAt(printed)) return TRUE;
-        printing->end = {};
-        noteEnd(operation, printing);
+        follow(operation, printing);
         return FALSE;
       });
 }

@@ -124,7 +124,8 @@ Task<OfflineReadableAsset> VaultIntake::storeCachedAsset(ContentManifest manifes
   }));
   const bool isFirst =
       co_await vault_.run([&](OfflineVault& vault) { return vault.finishCaching(caching, sealed); });
-  if (isFirst) {
+  // One that failed, as on a full disk, has left them all to the next.
+  if (isFirst || !saving_.runs()) {
     saving_ = spawnLasting([this]() -> Task<> {
       co_await Clock::system().sleep(kTogether);
       co_await vault_.run([](OfflineVault& vault) { vault.saveCached(); });

@@ -6,8 +6,10 @@
 #include "content/content_world.h"
 #include "core/build_settings.h"
 #include "core/desktop_failure.h"
+#include "desktop/bring_to_front.h"
 #include "support/pdf.h"
 #include "support/pdf_viewer.h"
+#include "support/private_display.h"
 #include "support/web_sheet.h"
 #include "support/widgets.h"
 
@@ -30,11 +32,34 @@ class SavedDocuments : public testing::Test, protected ContentWorld {
   }
   PdfViewer preview(const std::string& pdf) {
     await(files.preview(document(pdf), account()));
-    const auto shown =
-        Ref<GtkWidget>::adopt(GTK_WIDGET(g_list_model_get_item(gtk_window_get_toplevels(), 1)));
-    return PdfViewer(
-        WEBKIT_WEB_VIEW(findWidget(shown.get(), [](auto* each) { return WEBKIT_IS_WEB_VIEW(each); })));
+    return PdfViewer(viewIn(shown().get()).get());
   }
+  static Ref<GtkWindow> shown() {
+    return Ref<GtkWindow>::adopt(GTK_WINDOW(g_list_model_get_item(gtk_window_get_toplevels(), 1)));
+  }
+  static Ref<WebKitWebView> viewIn(GtkWindow* window) {
+    return Ref<WebKitWebView>::keep(
+        WEBKIT_WEB_VIEW(findWidget(GTK_WIDGET(window), [](auto* each) { return WEBKIT_IS_WEB_VIEW(each); })));
+  }
+
+  /// A preview in which the person has ticked a box.
+  SheetOver fillIn() {
+    const auto viewer = preview(pdfSaying(
+        "Agreed",
+        {.page = "/Annots [6 0 R]",
+         .objects = {
+             "<</Type /Annot /Subtype /Widget /FT /Btn /T (agreed) /Rect [72 600 92 620] /F 4 /AS /Off "
+             "/AP <</N <</Yes 7 0 R /Off 7 0 R>>>>>>",
+             "<</Type /XObject /Subtype /Form /BBox [0 0 20 20] /Length 0>>\nstream\n\nendstream"}}));
+    viewer.click(".annotationLayer input");
+    runUntil([&] { return files.hasUnsaved(); });
+    return SheetOver(shown());
+  }
+  static void answer(const SheetOver& form, const char* response) {
+    runUntil([&] { return form.sheet() != nullptr; });
+    adw_message_dialog_response(ADW_MESSAGE_DIALOG(form.sheet()), response);
+  }
+
   /// How many windows there are beside the main one.
   static guint others() { return g_list_model_get_n_items(gtk_window_get_toplevels()) - 1; }
 
@@ -53,6 +78,9 @@ class SavedDocuments : public testing::Test, protected ContentWorld {
                             throw DesktopFailure::manual("Not now.");
                           }}};
 };
+
+/// Only who uses the window can print.
+class PrintedDocuments : PrivateDisplay, public SavedDocuments {};
 
 }  // namespace
 
@@ -94,27 +122,29 @@ TEST_F(SavedDocuments, AskOnceWhereToSaveThemForADoubleClick) {
 }
 
 TEST_F(SavedDocuments, AskBeforeWhatWasFilledInIsLost) {
-  const auto shown = [] {
-    return Ref<GtkWindow>::adopt(GTK_WINDOW(g_list_model_get_item(gtk_window_get_toplevels(), 1)));
-  };
-  const auto viewer = preview(pdfSaying(
-      "Agreed",
-      {.page = "/Annots [6 0 R]",
-       .objects = {"<</Type /Annot /Subtype /Widget /FT /Btn /T (agreed) /Rect [72 600 92 620] /F 4 /AS /Off "
-                   "/AP <</N <</Yes 7 0 R /Off 7 0 R>>>>>>",
-                   "<</Type /XObject /Subtype /Form /BBox [0 0 20 20] /Length 0>>\nstream\n\nendstream"}}));
-  viewer.click(".annotationLayer input");
-  runUntil([&] { return files.hasUnsaved(); });
-  const SheetOver form(shown());
+  const auto form = fillIn();
   const auto closing = spawn([&]() -> Task<bool> { co_return co_await files.closeUnsaved(); });
-  const auto answer = [&](const char* response) {
-    runUntil([&] { return form.sheet() != nullptr; });
-    adw_message_dialog_response(ADW_MESSAGE_DIALOG(form.sheet()), response);
-  };
-  answer("refuse");
+  answer(form, "refuse");
   EXPECT_FALSE(await(closing));
   gtk_window_close(form.window().get());
-  answer("consent");
+  answer(form, "consent");
+  runUntil([] { return others() == 0; });
+}
+
+TEST_F(PrintedDocuments, KeepNobodyFromQuitting) {
+  const auto form = fillIn();
+  runUntil([&] { return isInUse(form.window().get()); });
+  const auto view = viewIn(form.window().get());
+  auto operation = Ref<WebKitPrintOperation>::adopt(webkit_print_operation_new(view.get()));
+  gboolean isTaken = FALSE;
+  g_signal_emit_by_name(view.get(), "print", operation.get(), &isTaken);
+
+  const auto closing = spawn([&]() -> Task<bool> { co_return co_await files.closeUnsaved(); });
+  answer(form, "consent");
+  EXPECT_TRUE(await(closing));
+  EXPECT_FALSE(files.hasUnsaved());
+  EXPECT_EQ(others(), 1U) << "What is printed comes from there.";
+  operation = {};
   runUntil([] { return others() == 0; });
 }
 

@@ -3,8 +3,10 @@
 #include <gtest/gtest.h>
 
 #include "core/clock.h"
+#include "desktop/bring_to_front.h"
 #include "desktop/web_view.h"
 #include "support/in_page.h"
+#include "support/private_display.h"
 #include "support/web_sheet.h"
 
 using namespace velmor;
@@ -27,4 +29,23 @@ TEST(Printing, DoesNotKeepTheProgramFromQuitting) {
   });
   EXPECT_EQ(webkit_print_operation_run_dialog(operation.get(), parent.window().get()),
             WEBKIT_PRINT_OPERATION_RESPONSE_CANCEL);
+}
+
+TEST(Printing, LastsUntilAllIsPrinted) {
+  const PrivateDisplay display;  // Only who uses the window can print.
+  const ParentWindow parent;
+  const auto view = makeWebView();
+  adw_window_set_content(ADW_WINDOW(parent.window().get()), GTK_WIDGET(view.get()));
+  runUntil([&] { return isInUse(parent.window().get()); });
+  const auto print = [&] {
+    auto operation = Ref<WebKitPrintOperation>::adopt(webkit_print_operation_new(view.get()));
+    gboolean isTaken = FALSE;
+    g_signal_emit_by_name(view.get(), "print", operation.get(), &isTaken);
+    return operation;
+  };
+  auto first = print();
+  print();  // Its dialog closes at once.
+  EXPECT_TRUE(isPrinting(view.get()));
+  first = {};
+  EXPECT_FALSE(isPrinting(view.get()));
 }

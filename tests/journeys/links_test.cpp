@@ -22,4 +22,14 @@ TEST_F(Links, ReachThePageWhetherTheProgramRunsHidesOrIsStartedByThem) {
   quit();
   start("velmorlaw://library/first");
   reads("/library/first");
+
+  quit();
+  const auto transit = data.path() / "program" / "transit";
+  std::filesystem::remove_all(transit);
+  std::ofstream(transit).put('x');
+  start("velmorlaw://library/delayed");
+  std::filesystem::remove(transit);
+  press("Retry");
+  sees("File");  // In the main window, which comes in place of this one.
+  reads("/library/delayed");
 }

@@ -137,6 +137,22 @@ TEST_F(VaultIntakeTest, ACachedAssetIsFoundUntilItIsReplaced) {
   EXPECT_EQ(codeOf([&] { vault->cachedResponse(reply); }), "CONTENT_CORRUPTED");
 }
 
+TEST_F(VaultIntakeTest, TheNextCachedAssetMakesUpForASaveThatFailed) {
+  const auto cache = [&](const std::string& text) {
+    const auto manifest = manifestOf(judgment(text), text);
+    await(driver.intake.storeCachedAsset(manifest, manifest.assets[0], driver.write(text), account()));
+    await(lastingWork());
+  };
+  cache("first");
+  disk.beforeStep = [](const fs::path& path) {
+    if (path.stem() == "index.sealed") throw std::system_error(std::make_error_code(std::errc::io_error));
+  };
+  cache("second");
+  disk.beforeStep = [](const auto&) {};
+  cache("third");
+  EXPECT_EQ(storedIndex().cachedAssets->size(), 3U);
+}
+
 TEST_F(VaultIntakeTest, RemovingAnAccountTakesKeyAndFolderOfThatOwnerOnly) {
   EXPECT_EQ(capture(manifestOf(captured("1"), "text"), "text"), "success");
   const std::string ada = account().directoryName();
