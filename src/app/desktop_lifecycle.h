@@ -23,7 +23,7 @@ class DesktopLifecycle {
     NativeUpdates& updates;
     NetworkState& network;
     /// Whether the session must be left alone, because the person is just about to replace it.
-    std::function<bool()> isSigningIn;
+    std::function<bool()> isSigningIn = [] { return false; };
     /// Brings up to date what needs a session with a network.
     AsyncFunction<void()> refreshContent;
     Clock& clock;

@@ -21,8 +21,8 @@ struct Surroundings {
   std::string keyringLabel;
   HttpRoute http;
   WebRoute web;
-  /// Google refuses views inside other programs, also when somebody connects their account with it; the page that
-  /// stands in for it does not.
+  /// Google refuses views inside other programs, also when somebody connects their account with it; the page
+  /// that stands in for it does not.
   bool googleInBrowser = true;
   std::function<std::unique_ptr<NetworkState>()> networkState;
   /// Whose newer web builds the program follows; the product asks its configuration.

@@ -30,7 +30,6 @@ class Lifecycle : public SessionTest {
       DesktopLifecycle::Collaborators{.auth = *service,
                                       .updates = updates,
                                       .network = network,
-                                      .isSigningIn = [] { return false; },
                                       .refreshContent = [this]() -> Task<> {
                                         ++contentRefreshes;
                                         co_return;

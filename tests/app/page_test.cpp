@@ -3,6 +3,7 @@
 #include "app/page_world.h"
 #include "core/desktop_failure.h"
 #include "core/notifications.h"
+#include "support/web_sheet.h"
 
 using namespace velmor;
 using namespace velmor::test;
@@ -109,6 +110,9 @@ TEST_F(Page, ComesBackFromNowhere) {
 TEST_F(Page, CanBeLeftWhileItHangs) {
   world.run("setTimeout(() => { for (;;); })");
   world.page->open("/downloads");
+  const SheetOver window(world.window());
+  runUntil([&] { return window.sheet() != nullptr; });
+  adw_message_dialog_response(ADW_MESSAGE_DIALOG(window.sheet()), "consent");
   runUntil([&] { return !world.runtime.isReady(); });
   runUntil([&] { return world.runtime.isReady(); });
   EXPECT_EQ(world.run("return location.href"), "capacitor://localhost/downloads");

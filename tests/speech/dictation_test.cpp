@@ -205,7 +205,8 @@ TEST(Dictation, SaysWhyItFails) {
   runReady();
   EXPECT_EQ(speech.dictation["status"], "error");
   EXPECT_EQ(speech.dictation["code"], "MICROPHONE_DENIED");
-  EXPECT_EQ(speech.dictation["message"], "Allow microphone access in your system's settings to dictate a question.");
+  EXPECT_EQ(speech.dictation["message"],
+            "Allow microphone access in your system's settings to dictate a question.");
   speech.allowed = true;
 
   EXPECT_EQ(
