@@ -742,8 +742,12 @@
         }
         if (above.matches(SILENT) || !shown(above)) continue;
         const text = above.textContent.length < 200 ? textOf(above) : "…";
-        if (wording.suggested.test(text)) return true;
-        if (above.matches(HEADINGS) || above.querySelector(HEADINGS)) return false;
+        const isHeading = above.matches(HEADINGS) || above.querySelector(HEADINGS);
+        // A link or button of that name leads to such a list elsewhere.
+        const control = above.matches(PRESSED) ? above : above.querySelector(PRESSED);
+        const isControl = !isHeading && control && textOf(control) === text;
+        if (!isControl && wording.suggested.test(text)) return true;
+        if (isHeading) return false;
         isApart ||= Boolean(text);
       }
       return isSuggested(part.parentElement, hasWords || isApart);
