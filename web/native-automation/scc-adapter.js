@@ -25,12 +25,17 @@
       // Not what "will be locked"
       /\b(account|login|user ?(name|id))\b.{0,60}(?<! be )\b(locked|blocked|suspended|disabled)\b/,
       /(?<! be )\b(locked|blocked)\b.{0,40}\b(account|login|user ?(name|id))\b/,
-      /too many (\w+ ){0,3}(attempts|tries)\b(?! (will|may|can|could))/),
+      /\b(account|user( ?(name|id))?)\b.{0,40}(?<! be )\b(deactivated|does(n't| not) exist|not found)\b/,
+      /(too many|exceeded) (\w+ ){0,6}(attempts|tries)\b(?! (will|may|can|could))/,
+      /\b(attempts|tries) (have been |were )?(exceeded|exhausted)\b/),
     code: any(
-      /one[- ]?time|\botp\b|^code\b/,
+      /one[- ]?time|\botp\b/,
+      // Not "Code of Criminal Procedure" or "Code / Act"
+      /^code\b(?! ?[/&]| (of|or|and|section)\b)/,
       /\b(pass|verification|security|authentication|authenticator|login)[- ]?code\b/),
     captcha: any(
       /^(re|h)?captcha\b|\b(enter|type|solve|complete|tick|pass)\b.{0,30}captcha\b/,
+      /\b(type|enter)\b.{0,20}\b(characters|letters|digits|text)\b.{0,10}\b(you see|shown|displayed)\b/,
       /\bnot a robot\b|\byou('re| are) (a )?human\b/,
       /\b(characters|letters|digits|numbers|words?|text|code)\b.{0,40}\b(in|on|from) the (image|picture)\b/),
     codeReceiver: /^(enter |your |registered )*(mobile|phone|e-?mail|user)/i,
@@ -39,7 +44,10 @@
     otherSession: any(
       /(already|still|currently) (signed|logged) ?in\b(?! as\b)/,
       /(signed|logged) ?in (elsewhere|somewhere|on another|from another)/,
-      /(other|another|previous|existing|active|earlier) (sign-?in|login|device|computer|browser)\b/,
+      /(other|another|existing|active) (sign-?in|login)\b/,
+      // Not "Previous login: 4 May, 10:15"
+      /(previous|earlier) (sign-?in|login)\b(?! ?([:–-]|was|on|at|\d))/,
+      /(other|another|previous|existing|active|earlier) (device|computer|browser)\b/,
       /(other|another|previous|existing|active|earlier) session\b(?! (will|is about to|has|expire[sd]|end(s|ed))\b)/),
     endSession: [
       /\b(end|close|terminate|stop|disconnect|(log|sign) ?(out|off))\b.*\b(session|device|there|other|previous)/i,
