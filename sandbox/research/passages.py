@@ -70,6 +70,11 @@ NUMBERS = (
 <p>3. Any other usufruct ends with it.</p>""",
      ("", "2. The usufruct outlives the lease of the land."), ("", "45. So does the usufruct of the trees upon it."),
      ("", "2. The usufruct ends with the lease."), ("3", "Any other usufruct ends with it.")),
+    ("a list that is longer than the judgement", numbered("Leave granted.", "These are the issues:") + """
+<p>1. Whether there is a lease.</p><p>2. Whether it has ended.</p><p>3. Whether rent is due.</p><p>4. Relief.</p>
+<p>5. Whether the usufruct of the trees has a price.</p><p>3. The usufruct ends with the lease.</p>
+<p>4. The appeal fails.</p>""",
+     ("", "5. Whether the usufruct of the trees has a price."), ("", "3. The usufruct ends with the lease.")),
     ("a section of an Act that has the next number", numbered("Leave granted.", "The Act says:") + """
 <p>3. Usufruct.- (1) Whoever holds a usufruct pays the rent.</p><p>3. The usufruct ends with the lease.</p>""",
      ("", "3. Usufruct.- (1) Whoever holds a usufruct pays the rent."), ("", "3. The usufruct ends with the lease.")),

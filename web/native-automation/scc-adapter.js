@@ -1288,7 +1288,10 @@
       // A paragraph whose own number is not to be seen takes its place all the same.
       if (missing < 0 || missing > (mark.form ? place - run.place - 1 : 0)) {
         run.others.push(mark.number);
+        const isNext = mark.number === run.behind?.last + 1;
+        run.behind = { first: isNext ? run.behind.first : mark.number, last: mark.number };
       } else {
+        run.behind = null;
         run.start ??= place - missing;
         run.marks.push(mark);
         Object.assign(run, { last: mark.number, place });
@@ -1302,7 +1305,11 @@
     // A text can go on with the next paragraph, as where a page has lost its line breaks.
     const holdsNext = ({ number, rest }) => !marks.some((mark) => mark.number === number + 1) &&
       new RegExp(`\\s${number + 1}[.)] ?\\p{Lu}`, "u").test(rest);
-    return new Set(isWhole ? marks.filter((mark) => !others.includes(mark.number) && !holdsNext(mark)) : []);
+    // Where the text ends with a count that goes on from an earlier place, a quotation or list stood in between.
+    const { first, last } = run.behind ?? {};
+    const isDoubtful = ({ number }) => first > 1 && last > first && number >= first;
+    const isSure = (mark) => !others.includes(mark.number) && !holdsNext(mark) && !isDoubtful(mark);
+    return new Set(isWhole ? marks.filter(isSure) : []);
   }
 
   /** Whether the numbers of these paragraphs go on in later ones, before the next heading of that rank. */
