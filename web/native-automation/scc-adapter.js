@@ -154,12 +154,17 @@
       ["other", any(
         /^(related|similar|citing|cited|other) (cases|documents|judge?ments|articles)\b/,
         /^(cases|authorities|judge?ments) (referred|cited|relied)( (up)?on| to)?\b/,
+        /^((chronological|alphabetical) )?(list|table|index) of (cases|authorities|judge?ments|citations)\b/,
         /^(cited (by|in)|references|footnotes|see also)\b/)],
       ["judgment", any(
         /^((the|full|complete|oral|common|final|dissenting|concurring) )*(text|judge?ment|order|opinion)( text)?$/,
+        /^(c\.? ?a\.? ?v\.? )?(judge?ment|order)( (and|&) (judge?ment|order|decree))?( ?\((as )?per\b[^)]*\))?$/,
         /^(text|judge?ment|order|opinion)( \(oral\)| of the \w+)$/,
         /^(j u d g (e )?m e n t|o r d e r)$/)],
     ],
+    // Where a judgement begins without a heading, as with "Rao, J.— Leave granted."
+    delivered: /^the (judge?ment|order|opinion)s? of .{0,60}\b(delivered|pronounced) by\b/i,
+    author: /^(?!\(?per\b)[^—–:]{2,60}, ?(a\.? ?)?(c\.? ?)?j\.? ?(\([^)]*\) ?)?[—–:-]+ ?\S.*\p{Ll}{2}/iu,
     noise: any(/^(©|subscribe to|please (login|log in|sign in)|copyright)/, /all rights reserved/),
     partOnly: any(
       /(log ?in|sign ?in|subscribe).{0,20} to (read|view|see) the (full|whole|complete|rest|remaining)/,
@@ -1213,9 +1218,15 @@
     if (line.length > 60 || wording.parties.test(line) || each.block.closest(QUOTATIONS)) return "";
     const [section, name] = wording.sections.find(([, pattern]) => pattern.test(line)) ?? [""];
     if (!section || rankOf(each)) return section;
-    // Among the lines at the top, "Judgment" tells the kind of document.
-    return name.exec(line)[0] === line && (current || section !== "judgment") ? section : "";
+    // Among the lines at the top, "Judgment" tells the kind of document, unless a sentence follows.
+    const isBeginning = current || section !== "judgment" || /\p{Ll}{2}[.:]$/u.test(each.next);
+    return name.exec(line)[0] === line && isBeginning ? section : "";
   }
+
+  /** Whether the court begins to speak here, although no heading says so. */
+  const beginsJudgement = ({ text }, current) =>
+    (!["judgment", "excerpt"].includes(current) && wording.delivered.test(text)) ||
+    ((!current || current === "other") && wording.author.test(text));
 
   /** Opens and closes sections at a text. Whether it does no more than name one. */
   function enterSection(each, open, numbersGoOn) {
@@ -1225,6 +1236,10 @@
 
     const rank = rankOf(each);
     const current = open.at(-1)?.section;
+    if (beginsJudgement(each, current)) {
+      open.push({ section: "judgment" });
+      return false;
+    }
     const section = sectionNamed(each, current);
     if (section === "other" && current === "judgment" && numbersGoOn(rank)) return false;
     const ends = (known) => {
@@ -1282,7 +1297,7 @@
     const runs = new Map();
     for (const [place, { mark }] of paragraphs.entries()) {
       if (!mark) continue;
-      if (!runs.has(mark.form)) runs.set(mark.form, { last: 0, place: -1, marks: [], others: [] });
+      if (!runs.has(mark.form)) runs.set(mark.form, { last: 0, place: -2, marks: [], others: [] });
       const run = runs.get(mark.form);
       const missing = mark.number - run.last - 1;
       // A paragraph whose own number is not to be seen takes its place all the same.
@@ -1333,7 +1348,8 @@
 
     for (const [index, each] of blocks.entries()) {
       const { text, block } = each;
-      if (enterSection(each, open, (rank) => numbersGoOn(paragraphs, blocks.slice(index + 1), rank))) {
+      const next = blocks[index + 1]?.text ?? "";
+      if (enterSection({ ...each, next }, open, (rank) => numbersGoOn(paragraphs, blocks.slice(index + 1), rank))) {
         isQuoted = quotationReader();
       } else if (/^\d{1,4}[.)]?$/.test(text)) {
         beside = { number: parseInt(text, 10), row: block.closest("tr") };
