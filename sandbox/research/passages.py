@@ -35,6 +35,18 @@ SECTIONS = (
     ("a line in the middle that could be a heading", """
 <h2>Judgment</h2><p>1. Leave granted.</p><p>2. The usufruct ends with the lease.</p><p>References</p>
 <p>3. No usufruct survives its owner.</p>""", HELD, ("3", "No usufruct survives its owner.")),
+    ("a first paragraph without a number, below a list of cases", """
+<h2>Headnotes</h2><p>Property - Lease - Trees</p><h3>Chronological list of cases cited</h3>
+<p>1. (1974) 44 SCC 18, Orchard v. Overseers (on usufruct)</p><p>The Judgment of the Court was delivered by</p>
+<p><b>Rao, J.</b>— Leave granted.</p><p><b>2.</b> The usufruct ends with the lease.</p>"""),
+    ("a judge's name in place of a heading", """
+<p><b>Rao, C.J.</b>— Leave granted.</p><p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>"""),
+    ("a short order without numbers", """
+<p><b>J U D G M E N T</b></p><p>Leave granted.</p><p>The usufruct ends with the lease.</p>""",
+     ("", "The usufruct ends with the lease.")),
+    ("a heading that names judgement and order", """
+<h2>C.A.V. Judgment and Order (Per Rao, J.)</h2><p>Leave granted.</p><p>The usufruct ends with the lease.</p>""",
+     ("", "The usufruct ends with the lease.")),
     ("headnotes and judgement in tabs", """
 <button role="tab" aria-controls="notes">Headnotes</button><button role="tab" aria-controls="whole">Judgment</button>
 <div role="tabpanel" id="notes"><p>1. Property - Lease - No usufruct without a lease</p></div>
@@ -70,6 +82,11 @@ NUMBERS = (
 <p>3. Any other usufruct ends with it.</p>""",
      ("", "2. The usufruct outlives the lease of the land."), ("", "45. So does the usufruct of the trees upon it."),
      ("", "2. The usufruct ends with the lease."), ("3", "Any other usufruct ends with it.")),
+    ("a list that is longer than the judgement", numbered("Leave granted.", "These are the issues:") + """
+<p>1. Whether there is a lease.</p><p>2. Whether it has ended.</p><p>3. Whether rent is due.</p><p>4. Relief.</p>
+<p>5. Whether the usufruct of the trees has a price.</p><p>3. The usufruct ends with the lease.</p>
+<p>4. The appeal fails.</p>""",
+     ("", "5. Whether the usufruct of the trees has a price."), ("", "3. The usufruct ends with the lease.")),
     ("a section of an Act that has the next number", numbered("Leave granted.", "The Act says:") + """
 <p>3. Usufruct.- (1) Whoever holds a usufruct pays the rent.</p><p>3. The usufruct ends with the lease.</p>""",
      ("", "3. Usufruct.- (1) Whoever holds a usufruct pays the rent."), ("", "3. The usufruct ends with the lease.")),

@@ -25,12 +25,17 @@
       // Not what "will be locked"
       /\b(account|login|user ?(name|id))\b.{0,60}(?<! be )\b(locked|blocked|suspended|disabled)\b/,
       /(?<! be )\b(locked|blocked)\b.{0,40}\b(account|login|user ?(name|id))\b/,
-      /too many (\w+ ){0,3}(attempts|tries)\b(?! (will|may|can|could))/),
+      /\b(account|user( ?(name|id))?)\b.{0,40}(?<! be )\b(deactivated|does(n't| not) exist|not found)\b/,
+      /(too many|exceeded) (\w+ ){0,6}(attempts|tries)\b(?! (will|may|can|could))/,
+      /\b(attempts|tries) (have been |were )?(exceeded|exhausted)\b/),
     code: any(
-      /one[- ]?time|\botp\b|^code\b/,
+      /one[- ]?time|\botp\b/,
+      // Not "Code of Criminal Procedure" or "Code / Act"
+      /^code\b(?! ?[/&]| (of|or|and|section)\b)/,
       /\b(pass|verification|security|authentication|authenticator|login)[- ]?code\b/),
     captcha: any(
       /^(re|h)?captcha\b|\b(enter|type|solve|complete|tick|pass)\b.{0,30}captcha\b/,
+      /\b(type|enter)\b.{0,20}\b(characters|letters|digits|text)\b.{0,10}\b(you see|shown|displayed)\b/,
       /\bnot a robot\b|\byou('re| are) (a )?human\b/,
       /\b(characters|letters|digits|numbers|words?|text|code)\b.{0,40}\b(in|on|from) the (image|picture)\b/),
     codeReceiver: /^(enter |your |registered )*(mobile|phone|e-?mail|user)/i,
@@ -39,7 +44,10 @@
     otherSession: any(
       /(already|still|currently) (signed|logged) ?in\b(?! as\b)/,
       /(signed|logged) ?in (elsewhere|somewhere|on another|from another)/,
-      /(other|another|previous|existing|active|earlier) (sign-?in|login|device|computer|browser)\b/,
+      /(other|another|existing|active) (sign-?in|login)\b/,
+      // Not "Previous login: 4 May, 10:15"
+      /(previous|earlier) (sign-?in|login)\b(?! ?([:–-]|was|on|at|\d))/,
+      /(other|another|previous|existing|active|earlier) (device|computer|browser)\b/,
       /(other|another|previous|existing|active|earlier) session\b(?! (will|is about to|has|expire[sd]|end(s|ed))\b)/),
     endSession: [
       /\b(end|close|terminate|stop|disconnect|(log|sign) ?(out|off))\b.*\b(session|device|there|other|previous)/i,
@@ -146,12 +154,17 @@
       ["other", any(
         /^(related|similar|citing|cited|other) (cases|documents|judge?ments|articles)\b/,
         /^(cases|authorities|judge?ments) (referred|cited|relied)( (up)?on| to)?\b/,
+        /^((chronological|alphabetical) )?(list|table|index) of (cases|authorities|judge?ments|citations)\b/,
         /^(cited (by|in)|references|footnotes|see also)\b/)],
       ["judgment", any(
         /^((the|full|complete|oral|common|final|dissenting|concurring) )*(text|judge?ment|order|opinion)( text)?$/,
+        /^(c\.? ?a\.? ?v\.? )?(judge?ment|order)( (and|&) (judge?ment|order|decree))?( ?\((as )?per\b[^)]*\))?$/,
         /^(text|judge?ment|order|opinion)( \(oral\)| of the \w+)$/,
         /^(j u d g (e )?m e n t|o r d e r)$/)],
     ],
+    // Where a judgement begins without a heading, as with "Rao, J.— Leave granted."
+    delivered: /^the (judge?ment|order|opinion)s? of .{0,60}\b(delivered|pronounced) by\b/i,
+    author: /^(?!\(?per\b)[^—–:]{2,60}, ?(a\.? ?)?(c\.? ?)?j\.? ?(\([^)]*\) ?)?[—–:-]+ ?\S.*\p{Ll}{2}/iu,
     noise: any(/^(©|subscribe to|please (login|log in|sign in)|copyright)/, /all rights reserved/),
     partOnly: any(
       /(log ?in|sign ?in|subscribe).{0,20} to (read|view|see) the (full|whole|complete|rest|remaining)/,
@@ -742,8 +755,12 @@
         }
         if (above.matches(SILENT) || !shown(above)) continue;
         const text = above.textContent.length < 200 ? textOf(above) : "…";
-        if (wording.suggested.test(text)) return true;
-        if (above.matches(HEADINGS) || above.querySelector(HEADINGS)) return false;
+        const isHeading = above.matches(HEADINGS) || above.querySelector(HEADINGS);
+        // A link or button of that name leads to such a list elsewhere.
+        const control = above.matches(PRESSED) ? above : above.querySelector(PRESSED);
+        const isControl = !isHeading && control && textOf(control) === text;
+        if (!isControl && wording.suggested.test(text)) return true;
+        if (isHeading) return false;
         isApart ||= Boolean(text);
       }
       return isSuggested(part.parentElement, hasWords || isApart);
@@ -1201,9 +1218,15 @@
     if (line.length > 60 || wording.parties.test(line) || each.block.closest(QUOTATIONS)) return "";
     const [section, name] = wording.sections.find(([, pattern]) => pattern.test(line)) ?? [""];
     if (!section || rankOf(each)) return section;
-    // Among the lines at the top, "Judgment" tells the kind of document.
-    return name.exec(line)[0] === line && (current || section !== "judgment") ? section : "";
+    // Among the lines at the top, "Judgment" tells the kind of document, unless a sentence follows.
+    const isBeginning = current || section !== "judgment" || /\p{Ll}{2}[.:]$/u.test(each.next);
+    return name.exec(line)[0] === line && isBeginning ? section : "";
   }
+
+  /** Whether the court begins to speak here, although no heading says so. */
+  const beginsJudgement = ({ text }, current) =>
+    (!["judgment", "excerpt"].includes(current) && wording.delivered.test(text)) ||
+    ((!current || current === "other") && wording.author.test(text));
 
   /** Opens and closes sections at a text. Whether it does no more than name one. */
   function enterSection(each, open, numbersGoOn) {
@@ -1213,6 +1236,10 @@
 
     const rank = rankOf(each);
     const current = open.at(-1)?.section;
+    if (beginsJudgement(each, current)) {
+      open.push({ section: "judgment" });
+      return false;
+    }
     const section = sectionNamed(each, current);
     if (section === "other" && current === "judgment" && numbersGoOn(rank)) return false;
     const ends = (known) => {
@@ -1270,13 +1297,16 @@
     const runs = new Map();
     for (const [place, { mark }] of paragraphs.entries()) {
       if (!mark) continue;
-      if (!runs.has(mark.form)) runs.set(mark.form, { last: 0, place: -1, marks: [], others: [] });
+      if (!runs.has(mark.form)) runs.set(mark.form, { last: 0, place: -2, marks: [], others: [] });
       const run = runs.get(mark.form);
       const missing = mark.number - run.last - 1;
       // A paragraph whose own number is not to be seen takes its place all the same.
       if (missing < 0 || missing > (mark.form ? place - run.place - 1 : 0)) {
         run.others.push(mark.number);
+        const isNext = mark.number === run.behind?.last + 1;
+        run.behind = { first: isNext ? run.behind.first : mark.number, last: mark.number };
       } else {
+        run.behind = null;
         run.start ??= place - missing;
         run.marks.push(mark);
         Object.assign(run, { last: mark.number, place });
@@ -1290,7 +1320,11 @@
     // A text can go on with the next paragraph, as where a page has lost its line breaks.
     const holdsNext = ({ number, rest }) => !marks.some((mark) => mark.number === number + 1) &&
       new RegExp(`\\s${number + 1}[.)] ?\\p{Lu}`, "u").test(rest);
-    return new Set(isWhole ? marks.filter((mark) => !others.includes(mark.number) && !holdsNext(mark)) : []);
+    // Where the text ends with a count that goes on from an earlier place, a quotation or list stood in between.
+    const { first, last } = run.behind ?? {};
+    const isDoubtful = ({ number }) => first > 1 && last > first && number >= first;
+    const isSure = (mark) => !others.includes(mark.number) && !holdsNext(mark) && !isDoubtful(mark);
+    return new Set(isWhole ? marks.filter(isSure) : []);
   }
 
   /** Whether the numbers of these paragraphs go on in later ones, before the next heading of that rank. */
@@ -1314,7 +1348,8 @@
 
     for (const [index, each] of blocks.entries()) {
       const { text, block } = each;
-      if (enterSection(each, open, (rank) => numbersGoOn(paragraphs, blocks.slice(index + 1), rank))) {
+      const next = blocks[index + 1]?.text ?? "";
+      if (enterSection({ ...each, next }, open, (rank) => numbersGoOn(paragraphs, blocks.slice(index + 1), rank))) {
         isQuoted = quotationReader();
       } else if (/^\d{1,4}[.)]?$/.test(text)) {
         beside = { number: parseInt(text, 10), row: block.closest("tr") };
