@@ -749,6 +749,8 @@
       if (part.matches(MARGIN) || wording.suggested.test(part.getAttribute("aria-label") ?? "")) return true;
       let isApart = false;
       for (let above = part.previousElementSibling; above; above = above.previousElementSibling) {
+        // What stands in the margin ends there.
+        if (held.has(above) && above.matches(MARGIN)) continue;
         if (held.has(above)) {
           const isRow = held.get(above) === 1 && above.tagName === part.tagName;
           return !isApart && (isRow || !hasWords) && Boolean(answers.get(above));
