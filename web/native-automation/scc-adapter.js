@@ -956,14 +956,22 @@
 
   const listed = () => entries().map(({ title }) => title.href + title.textContent).join("\n");
   const ageOfList = ageOf(() => (entries().length ? listed() : saysNoResults()));
+  const ageOfCount = ageOf(() => entries().length);
+
+  /** Whether the list has come to rest. With a headline or a counter that never does, the number of rows tells. */
+  function isSteady() {
+    const [list, count] = [ageOfList(), ageOfCount()];
+    return list > moment() || count > 5000;
+  }
 
   /**
    * Whether the list has come. It can come row by row. That there is nothing is also said by sites that still look, so
    * they must have said it for ten seconds. The commands of a search ask in turn, but wait only once for each list.
    */
   function isListed() {
+    const isAtRest = isSteady();
+    if (entries().length) return isAtRest;
     const age = ageOfList();
-    if (entries().length) return age > moment();
     return saysNoResults() && age > (pageLines().some(({ text }) => wording.listing.test(text)) ? 20_000 : 10_000);
   }
 
@@ -992,7 +1000,7 @@
     await until(() => hasAsked() || isNew(), 30, failures.results);
     // The request can have been for something else, such as a count of clicks.
     await until(isNew, 5);
-    await until(() => ageOfList() > moment(), 30, failures.results);
+    await until(isSteady, 30, failures.results);
   }
 
   async function searchWithinResults({ terms }) {
