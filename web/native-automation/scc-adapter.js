@@ -73,7 +73,10 @@
     noResults: any(
       /\b(no|0|zero) (matching |relevant )?(results?|records?|matches|hits|entries)\b(?! (selected|saved|marked))/,
       /\b(no|0|zero) (matching |relevant )?(documents?|judge?ments?|cases)\b(?! (selected|saved|marked))/,
-      /nothing (was |were )?(found|match)|not (match|find) any|n't (match|find) any/),
+      /nothing (was |were )?(found|match)|(not|n't) (match|find|return|produce|yield) any\b/,
+      /\bno data (available|found)\b/),
+    // Beside it, "No documents" is said of something else, such as a folder.
+    someResults: /(?<![\d,.])[1-9][\d,]* (results|records|hits)\b(?! ?(\/|per|an?|selected|saved|marked)\b)/i,
     busy: any(
       /^(loading|please wait|searching|updating|one moment)\b[^:]{0,30}(…|\.\.\.)$/,
       /^(loading|please wait|searching)\.?$/),
@@ -928,9 +931,11 @@
     });
   }
 
-  const saysNoResults = () =>
-    pageLines().some(({ text, block }) =>
-      text.length < 200 && wording.noResults.test(text) && !block.closest(MARGIN));
+  function saysNoResults() {
+    const says = (pattern) => pageLines().some(({ text, block }) =>
+      text.length < 200 && pattern.test(text) && !block.closest(MARGIN));
+    return says(wording.noResults) && !says(wording.someResults);
+  }
   const isBusy = () => all("[aria-busy=true], [role=progressbar], progress").length > 0 ||
     pageLines().some(({ text }) => text.length < 60 && wording.busy.test(text));
 
