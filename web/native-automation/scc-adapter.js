@@ -73,7 +73,10 @@
     noResults: any(
       /\b(no|0|zero) (matching |relevant )?(results?|records?|matches|hits|entries)\b(?! (selected|saved|marked))/,
       /\b(no|0|zero) (matching |relevant )?(documents?|judge?ments?|cases)\b(?! (selected|saved|marked))/,
-      /nothing (was |were )?(found|match)|not (match|find) any|n't (match|find) any/),
+      /nothing (was |were )?(found|match)|(not|n't) (match|find|return|produce|yield) any\b/,
+      /\bno data (available|found)\b/),
+    // Beside it, "No documents" is said of something else, such as a folder.
+    someResults: /(?<![\d,.])[1-9][\d,]* (results|records|hits)\b(?! ?(\/|per|an?|selected|saved|marked)\b)/i,
     busy: any(
       /^(loading|please wait|searching|updating|one moment)\b[^:]{0,30}(…|\.\.\.)$/,
       /^(loading|please wait|searching)\.?$/),
@@ -749,6 +752,8 @@
       if (part.matches(MARGIN) || wording.suggested.test(part.getAttribute("aria-label") ?? "")) return true;
       let isApart = false;
       for (let above = part.previousElementSibling; above; above = above.previousElementSibling) {
+        // What stands in the margin ends there.
+        if (held.has(above) && above.matches(MARGIN)) continue;
         if (held.has(above)) {
           const isRow = held.get(above) === 1 && above.tagName === part.tagName;
           return !isApart && (isRow || !hasWords) && Boolean(answers.get(above));
@@ -926,9 +931,11 @@
     });
   }
 
-  const saysNoResults = () =>
-    pageLines().some(({ text, block }) =>
-      text.length < 200 && wording.noResults.test(text) && !block.closest(MARGIN));
+  function saysNoResults() {
+    const says = (pattern) => pageLines().some(({ text, block }) =>
+      text.length < 200 && pattern.test(text) && !block.closest(MARGIN));
+    return says(wording.noResults) && !says(wording.someResults);
+  }
   const isBusy = () => all("[aria-busy=true], [role=progressbar], progress").length > 0 ||
     pageLines().some(({ text }) => text.length < 60 && wording.busy.test(text));
 
@@ -954,14 +961,22 @@
 
   const listed = () => entries().map(({ title }) => title.href + title.textContent).join("\n");
   const ageOfList = ageOf(() => (entries().length ? listed() : saysNoResults()));
+  const ageOfCount = ageOf(() => entries().length);
+
+  /** Whether the list has come to rest. With a headline or a counter that never does, the number of rows tells. */
+  function isSteady() {
+    const [list, count] = [ageOfList(), ageOfCount()];
+    return list > moment() || count > 5000;
+  }
 
   /**
    * Whether the list has come. It can come row by row. That there is nothing is also said by sites that still look, so
    * they must have said it for ten seconds. The commands of a search ask in turn, but wait only once for each list.
    */
   function isListed() {
+    const isAtRest = isSteady();
+    if (entries().length) return isAtRest;
     const age = ageOfList();
-    if (entries().length) return age > moment();
     return saysNoResults() && age > (pageLines().some(({ text }) => wording.listing.test(text)) ? 20_000 : 10_000);
   }
 
@@ -990,7 +1005,7 @@
     await until(() => hasAsked() || isNew(), 30, failures.results);
     // The request can have been for something else, such as a count of clicks.
     await until(isNew, 5);
-    await until(() => ageOfList() > moment(), 30, failures.results);
+    await until(isSteady, 30, failures.results);
   }
 
   async function searchWithinResults({ terms }) {
