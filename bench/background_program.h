@@ -13,7 +13,7 @@ namespace velmor::bench {
 /// behind, a later start of that edition finds. Needs the display.
 class BackgroundProgram : public PageHost {
  public:
-  explicit BackgroundProgram(const test::Sandbox& sandbox) : services(surroundings(sandbox), *this, {}) {
+  explicit BackgroundProgram(const test::Sandbox& sandbox) : BackgroundProgram(surroundings(sandbox)) {
     test::await(services.auth.signIn("ada@example.test", "Sandbox-Pass-1", "bench"));
   }
 
@@ -27,6 +27,8 @@ class BackgroundProgram : public PageHost {
   void openResearch(const std::string&, const OfflineAccount&) override {}
 
  private:
+  explicit BackgroundProgram(const Surroundings& here)
+      : services(here, Preferences(here.dataFolder / "preferences.json"), *this, {}) {}
   static Surroundings surroundings(const test::Sandbox& sandbox) {
     const auto places = parseJson(textOf(readFile(sandbox.folder() / "sandbox.json", 1 << 20)));
     Surroundings here{
