@@ -47,6 +47,7 @@ void forbidCoreDumps() {
 Ref<GtkApplication> newApplication(const std::string& id) {
   // Only a launch that passes on its command line hears whether anybody took it over.
   constexpr auto kLaunches =
+      // NOLINTNEXTLINE(clang-analyzer-optin.core.EnumCastOutOfRange): flags are joined
       GApplicationFlags(G_APPLICATION_HANDLES_COMMAND_LINE | G_APPLICATION_HANDLES_OPEN);
   return Ref<GtkApplication>::adopt(GTK_APPLICATION(adw_application_new(id.c_str(), kLaunches)));
 }
