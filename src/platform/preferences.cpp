@@ -21,14 +21,13 @@ Preferences::Preferences(std::filesystem::path file) : file_(std::move(file)) {
   if (!std::filesystem::exists(file_)) return;
   try {
     values_ = read(file_);
-    return;
-  } catch (const std::system_error& failure) {
-    // It may well be whole, and whoever took it for empty would write over it.
-    if (failure.code() != std::errc::file_too_large) throw;
-  } catch (const std::exception&) {
+  } catch (const std::exception& failure) {
+    // One that can't be read may well be whole, and whoever took it for empty would write over it.
+    const auto* unread = dynamic_cast<const std::system_error*>(&failure);
+    if (unread && unread->code() != std::errc::file_too_large) throw;
+    std::error_code ignored;
+    std::filesystem::rename(file_, file_.string() + ".damaged", ignored);
   }
-  std::error_code ignored;
-  std::filesystem::rename(file_, file_.string() + ".damaged", ignored);
 }
 
 std::optional<std::string> Preferences::text(const std::string& key) const {
