@@ -3,6 +3,7 @@
 #include "support/files_with.h"
 #include "support/in_page.h"
 #include "support/loop.h"
+#include "vault/references.h"
 
 using namespace velmor;
 using namespace velmor::test;
@@ -130,6 +131,11 @@ TEST_F(ConfidentialWork, LeavesNoTextInTheClear) {
   press("Saved SCC content");
   press("(2002) 44 SCC 4");
 
+  // A file is in the clear while it arrives.
+  const auto arrives = [&](OfflineVault& vault) {
+    return std::ranges::any_of(vault.jobs(account), [](const auto& job) { return !isFinished(job.second); });
+  };
+  while (await(services().vault.run(arrives))) await(Clock::system().sleep(std::chrono::milliseconds(100)));
   await(Clock::system().sleep(std::chrono::seconds(2)));  // The library writes its cache late.
   expectNothingReadable();
   signOut();
