@@ -66,10 +66,10 @@ DesktopApp::~DesktopApp() {
 }
 
 int DesktopApp::run(int count, char** arguments) {
-  const auto end = Clock::system().now() + kLongestEnd;
-  for (;;) {
+  for (std::optional<Clock::Instant> end;;) {
     const int code = g_application_run(G_APPLICATION(application_.get()), count, arguments);
-    if (code == 0 || window_ || Clock::system().now() > end) return code;
+    if (!end) end = Clock::system().now() + kLongestEnd;
+    if (code == 0 || window_ || Clock::system().now() > *end) return code;
     // Another run was there to take the launch over, but ended before it did.
     std::this_thread::sleep_for(kBetweenLooks);
     application_ = newApplication(surroundings_.applicationId);

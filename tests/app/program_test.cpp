@@ -2,11 +2,11 @@
 #include <gtest/gtest.h>
 #include <signal.h>
 
+#include <atomic>
 #include <fstream>
 #include <regex>
 #include <sstream>
 
-#include "core/clock.h"
 #include "places.h"
 #include "platform/gio.h"
 #include "support/loop.h"
@@ -114,8 +114,17 @@ TEST_F(Program, StartsWhenTheRunThatWasThereEndsWithoutAnAnswer) {
   const auto ending = g_bus_own_name_on_connection(
       desktop.get(), "law.velmor.desktop", G_BUS_NAME_OWNER_FLAGS_NONE, nullptr, nullptr, nullptr, nullptr);
   runUntil([&] { return !run().empty(); });
+  static std::atomic<bool> isAsked;  // From the connection's own thread.
+  g_dbus_connection_add_filter(
+      desktop.get(),
+      [](auto*, GDBusMessage* message, gboolean isIncoming, gpointer) {
+        const bool isCall = g_dbus_message_get_message_type(message) == G_DBUS_MESSAGE_TYPE_METHOD_CALL;
+        if (isIncoming && isCall) isAsked = true;
+        return message;
+      },
+      nullptr, nullptr);
   const auto program = launch("velmorlaw://library");
-  await(Clock::system().sleep(std::chrono::seconds(1)));
+  runUntil([] { return isAsked.load(); });
   g_bus_unown_name(ending);
   runUntil(
       [&] { return run().starts_with(":") && run() != g_dbus_connection_get_unique_name(desktop.get()); });
