@@ -132,6 +132,19 @@ TEST_F(Program, StartsWhenTheRunThatWasThereEndsWithoutAnAnswer) {
   EXPECT_EQ(exitCode(program), 0);
 }
 
+TEST_F(Program, GivesALinkToAnEarlierVersionThatStillRuns) {
+  const auto running =
+      Ref<GApplication>::adopt(g_application_new("law.velmor.desktop", G_APPLICATION_HANDLES_OPEN));
+  static std::string opened;
+  connect<void(GApplication*, GFile**, gint, const char*)>(
+      running.get(), "open",
+      [](auto*, GFile** files, auto&&...) { opened = GText(g_file_get_uri(files[0])).get(); });
+  ASSERT_TRUE(g_application_register(running.get(), nullptr, nullptr));
+  EXPECT_EQ(exitCode(launch("velmorlaw://library")), 0);
+  runUntil([] { return !opened.empty(); });
+  EXPECT_TRUE(opened.starts_with("velmorlaw://library"));
+}
+
 TEST_F(Program, StartsAnewForALaunchThatComesWhileItQuits) {
   const auto program = launch();
   runUntil([&] { return !run().empty(); });
