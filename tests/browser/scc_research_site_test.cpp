@@ -229,7 +229,7 @@ TEST_F(ResearchSite, MayLoseALogin) {
     sandbox.ask("POST", "/failures", rule);
     const auto begin = std::chrono::steady_clock::now();
     EXPECT_EQ(signIn(), HttpFailure(HttpFailure::Kind::connection).text());
-    EXPECT_LT(std::chrono::steady_clock::now() - begin, 20s);
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, kPatience);
     sandbox.ask("DELETE", "/failures");
     EXPECT_EQ(signIn(), "signed in");
   }
