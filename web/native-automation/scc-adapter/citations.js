@@ -13,6 +13,12 @@ export const CITATION = new RegExp([
   `[([]${YEAR}[)\\]] \\d{1,3}(?: [A-Z][A-Za-z.]*){1,3}${PAGE}`,
   // "AIR 1973 SC 1461", "ILR (1968) 1 Del 59"
   `\\b(?:[A-Z]{2,}|(?:[A-Z]\\.){2,}) [([]?${YEAR}[)\\]]?${VOLUME}${REPORTER}{1,4}${PAGE}`,
+  // "262 (2019) DLT 123"
+  `\\b\\d{1,3} \\(${YEAR}\\) (?!SCC)[A-Z]{2,5}${PAGE}`,
+  // "ILR 25 Cal 901"
+  `\\bI\\.?L\\.?R\\.? \\d{1,3}${REPORTER}${PAGE}`,
+  // "MANU/SC/0123/2019"
+  `\\bMANU/[A-Z]{2,5}/\\d{4,5}/${YEAR}\\b`,
   // "2023:DHC:1234-DB"
   "\\b20\\d\\d:[A-Z-]+:\\d+(?:-[A-Z]+)?\\b",
 ].join("|"), "g");
@@ -48,10 +54,5 @@ function dayOf(date) {
 export const isSameDay = (one, other) =>
   datesIn(one).length > 0 && datesIn(other).length > 0 && dayOf(one) === dayOf(other);
 
-/** Takes a citation apart as far as it is understood. */
-export function parseCitation({ citation }) {
-  const [written = tidy(citation)] = citationsIn(tidy(citation));
-  const [year = ""] = /\b(1[89]|20)\d\d\b/.exec(written) ?? [];
-  const [page = ""] = /\d+(?=( ?\(\d+\))?$)/.exec(written) ?? [];
-  return { citation: written, year, page };
-}
+/** A citation without what else was typed. */
+export const parseCitation = ({ citation }) => ({ citation: citationsIn(tidy(citation))[0] ?? tidy(citation) });
