@@ -1,7 +1,7 @@
 // Takes a document apart, whether it is on screen or was only fetched.
 
 import { wording } from "./wording.js";
-import { BLOCKS, linesOf } from "./text.js";
+import { BLOCKS, isProse, linesOf } from "./text.js";
 import { citationsIn, withoutCitations } from "./citations.js";
 import { factsOf, ownPart, ownTexts, partiesIn } from "./facts.js";
 import { enterSection, openerOf, QUOTATIONS, rankOf } from "./sections.js";
@@ -42,6 +42,10 @@ function quotationReader() {
   };
 }
 
+/** Whether the site speaks here, rather than the court. */
+const isNotice = (text) =>
+  text.length <= 200 && (wording.notice.test(text) || (wording.rights.test(text) && !isProse(text)));
+
 /** Takes a document apart: what its top says, then its paragraphs, each with the section it belongs to. */
 function partsOf(blocks) {
   const top = [];
@@ -60,7 +64,7 @@ function partsOf(blocks) {
       isQuoted = quotationReader();
     } else if (/^\d{1,4}[.)]?$/.test(text)) {
       beside = { number: parseInt(text, 10), row: block.closest("tr") };
-    } else if (text.length > 200 || !wording.noise.test(text)) {
+    } else if (!isNotice(text)) {
       const mark = isQuoted(each) || rankOf(each) ? null : numberOf(each, blocks[index - 1], beside);
       beside = null;
       const isLong = withoutCitations(text).length >= 250;

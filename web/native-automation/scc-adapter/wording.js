@@ -164,7 +164,9 @@ export const wording = {
   // Where a judgement begins without a heading, as with "Rao, J.— Leave granted."
   delivered: /^the (judge?ment|order|opinion)s? of .{0,60}\b(delivered|pronounced) by\b/i,
   author: /^(?!\(?per\b)[^—–:]{2,60}, ?(a\.? ?)?(c\.? ?)?j\.? ?(\([^)]*\) ?)?[—–:-]+ ?\S.*\p{Ll}{2}/iu,
-  noise: any(/^(©|subscribe to|please (login|log in|sign in)|copyright)/, /all rights reserved/),
+  notice: /^(©|copyright (©|\(c\)|\d{4}|scc\b)|subscribe to|please (login|log in|sign in))/i,
+  // Not in a sentence: whoever lets land can do so with all rights reserved.
+  rights: /^copyright\b|\ball rights reserved\b/i,
   partOnly: any(
     /(log ?in|sign ?in|subscribe).{0,20} to (read|view|see) the (full|whole|complete|rest|remaining)/,
     /(only|just) (a part|an extract|the beginning) (of|is)|preview only/),
