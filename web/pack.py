@@ -1,7 +1,7 @@
 #!/usr/bin/env python3
-"""pack.py SOURCE TARGET [CONFIGURATION]: copies a web build, tells it the service's address from the program's
-configuration, and writes the two records that the program checks before it serves the build: what the build needs of
-the program, then the digest of every file."""
+"""pack.py SOURCE TARGET [CONFIGURATION]: copies a web build, joins the modules of its script for the research site, tells
+it the service's address from the program's configuration, and writes the two records that the program checks before it
+serves the build: what the build needs of the program, then the digest of every file."""
 
 import hashlib
 import json
