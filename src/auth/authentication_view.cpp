@@ -133,6 +133,10 @@ Row NativeAuthenticationView::step(const AuthenticationScreen& screen) {
   if (screen.email && !form.email.empty())
     rows.push_back({.text = form.email, .style = "address", .centred = true});
   for (const auto& each : screen.fields) rows.push_back(field(each));
+  if (form.challenge) {
+    // Nobody asked for this step, so whoever can't see it hears with its first entry what it is for.
+    rows[rows.size() - screen.fields.size()].rows.back().label += ". " + screen.prompt;
+  }
   rows.push_back({.kind = button,
                   .id = "native-auth-submit",
                   .text = screen.submit,
