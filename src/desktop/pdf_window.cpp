@@ -46,6 +46,7 @@ constexpr auto kViewerScript = R"(
 Ref<WebKitUserContentManager> contentForViewer() {
   auto content = Ref<WebKitUserContentManager>::adopt(webkit_user_content_manager_new());
   leaveOutDrawingTools(content.get());
+  letPdfViewerFind(content.get());
   webkit_user_content_manager_register_script_message_handler(content.get(), kInput, kHiddenWorld);
   const Owned<WebKitUserScript, webkit_user_script_unref> script(webkit_user_script_new_for_world(
       kViewerScript, WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES, WEBKIT_USER_SCRIPT_INJECT_AT_DOCUMENT_START,
