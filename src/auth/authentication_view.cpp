@@ -69,8 +69,14 @@ NativeAuthenticationView::NativeAuthenticationView(std::shared_ptr<NativeAuthent
     rows_.draw();
     if (!flow_->form().busy) focusNext();
   });
-  // Only in a window can anything have the focus.
-  onMap_ = connectWhile<void(GtkWidget*)>(root_.get(), "map", [this](auto*) { focusNext(); });
+  // Only in a window can anything have the focus, and one that has it before it appears is no window for a
+  // screen reader.
+  onMap_ = connectWhile<void(GtkWidget*)>(root_.get(), "map", [this](auto*) {
+    beginning_ = spawn([this]() -> Task<> {
+      focusNext();
+      co_return;
+    });
+  });
 }
 
 NativeAuthenticationView::~NativeAuthenticationView() { flow_->onChange({}); }

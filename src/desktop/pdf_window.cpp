@@ -74,8 +74,9 @@ PdfWindow::PdfWindow(Setup setup)
       window_(Ref<GtkWidget>::keep(newWindow(setup_.title, GTK_WIDGET(view_.get())))) {
   connectSignals();
   webkit_web_view_load_uri(view_.get(), kDocument);
-  gtk_widget_grab_focus(GTK_WIDGET(view_.get()));
   gtk_window_present(window());
+  // Not before: a window that has a focus when it appears is none for a screen reader.
+  gtk_widget_grab_focus(GTK_WIDGET(view_.get()));
 }
 
 PdfWindow::~PdfWindow() {
