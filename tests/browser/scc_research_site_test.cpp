@@ -46,7 +46,7 @@ class ResearchSite : public testing::Test {
     session = Ref<WebKitNetworkSession>::adopt(webkit_network_session_new_ephemeral());
     WebRoute{.proxy = sandbox.proxy, .certificates = sandbox.certificates}.applyTo(session.get());
     const SCCTabHost host{.state = state, .mayBrowse = [] { return true; }, .openOutside = [](auto&) {}};
-    const auto script = readFile(VELMOR_SOURCE "/web/native-automation/scc-adapter.js", 1 << 18);
+    const auto script = readFile(VELMOR_BUILD "/resources/Web/native-automation/scc-adapter.js", 1 << 18);
     configuration = std::make_shared<SCCTabConfiguration>(host, session, std::string(textOf(script)));
     openTab();
   }
@@ -229,7 +229,7 @@ TEST_F(ResearchSite, MayLoseALogin) {
     sandbox.ask("POST", "/failures", rule);
     const auto begin = std::chrono::steady_clock::now();
     EXPECT_EQ(signIn(), HttpFailure(HttpFailure::Kind::connection).text());
-    EXPECT_LT(std::chrono::steady_clock::now() - begin, 20s);
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, kPatience);
     sandbox.ask("DELETE", "/failures");
     EXPECT_EQ(signIn(), "signed in");
   }
