@@ -2,6 +2,7 @@
 
 #include <webkit/webkit.h>
 
+#include "desktop/page_end.h"
 #include "desktop/printing.h"
 #include "platform/gobject.h"
 
@@ -31,6 +32,7 @@ Ref<WebKitWebView> makeWebView(Properties... properties) {
     connect<void(GtkWidget*, GtkDirectionType)>(
         own, "move-focus", [](auto* text, auto) { g_signal_stop_emission_by_name(text, "move-focus"); });
   }
+  leadOutOnce(GTK_WIDGET(view.get()));
   printOnlyForThePerson(view.get());
   return view;
 }
