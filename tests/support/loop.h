@@ -16,9 +16,9 @@ namespace velmor::test {
 /// long.
 constexpr std::chrono::minutes kPatience{1};
 
-/// Runs the main loop until the condition holds; fails the test after a minute.
-inline void runUntil(const std::function<bool()>& condition) {
-  const auto end = std::chrono::steady_clock::now() + kPatience;
+/// Runs the main loop until the condition holds; fails the test after `limit`.
+inline void runUntil(const std::function<bool()>& condition, std::chrono::seconds limit = kPatience) {
+  const auto end = std::chrono::steady_clock::now() + limit;
   const guint tick = g_timeout_add(10, [](gpointer) -> gboolean { return G_SOURCE_CONTINUE; }, nullptr);
   while (!condition() && std::chrono::steady_clock::now() < end) g_main_context_iteration(nullptr, TRUE);
   g_source_remove(tick);
