@@ -80,8 +80,10 @@ void NativeAccountView::open(NativeAccountSection section) {
 void NativeAccountView::back() {
   // A second press may come before the button of the first is gone.
   if (path_.empty()) return;
-  const auto left = section();
+  auto left = section();
   path_.pop_back();
+  // Whoever came straight to data sharing finds it in the profile.
+  if (path_.empty() && left == NativeAccountSection::privacy) left = NativeAccountSection::profile;
   showSection();
   body_->redrawAndLeadTo(account_rows::wayTo(left));
 }
@@ -131,6 +133,7 @@ Row NativeAccountView::header() {
                         .id = kBack,
                         .text = titleOf(above),
                         .icon = "go-previous-symbolic",
+                        .label = "Back to " + titleOf(above),
                         .style = "flat",
                         .enabled = !state.saving,
                         .onPress = [this] { back(); }});

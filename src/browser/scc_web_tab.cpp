@@ -47,6 +47,7 @@ Ref<WebKitUserContentManager> contentWith(const std::string& adapter) {
       kSCCWorld, allowed, nullptr));
   webkit_user_content_manager_add_script(content.get(), script.get());
   leaveOutDrawingTools(content.get());
+  letPdfViewerFind(content.get());
   return content;
 }
 

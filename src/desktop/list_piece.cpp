@@ -28,6 +28,8 @@ ListPiece::ListPiece(const Used& used)
 
 void ListPiece::update() {
   updateIds();
+  // An empty list would take the focus to where nobody sees it.
+  gtk_widget_set_can_focus(widget(), row().rows.empty() ? FALSE : TRUE);
   for (const auto& [place, piece] : pieces_) fill(place);
 }
 

@@ -86,7 +86,10 @@ class TextPiece : public RowPiece {
   TextPiece(GtkAccessibleRole role, const Used& used) : TextPiece(Caption(role), used) {}
 
  protected:
-  void update() override { caption_.show(row()); }
+  void update() override {
+    caption_.show(row());
+    if (!row().label.empty()) setSpokenName(gtk_widget_get_last_child(widget()), row(), row().text);
+  }
 
  private:
   TextPiece(const Caption& caption, const Used& used) : RowPiece(caption.widget(), used), caption_(caption) {}
@@ -216,6 +219,9 @@ class TogglePiece : public RowPiece {
     // A flip that was taken back, GTK tells a screen reader afterwards.
     gtk_accessible_update_state(GTK_ACCESSIBLE(switch_), GTK_ACCESSIBLE_STATE_CHECKED, gboolean{row().on},
                                 -1);
+    if (row().label.empty()) return;
+    gtk_accessible_reset_relation(GTK_ACCESSIBLE(switch_), GTK_ACCESSIBLE_RELATION_LABELLED_BY);
+    setSpokenName(switch_, row(), "");
   }
   void flipped() {
     show(Row(row()));

@@ -1,4 +1,4 @@
-import { actions, element } from "/assets/dom.js";
+import { actions, element, showOnly } from "/assets/dom.js";
 import { call, listen } from "/assets/native.js";
 
 const research = (method, options) => call("VelmorAutomation", method, options);
@@ -99,12 +99,16 @@ function entry(first) {
     bar.hidden = !["planning", "running"].includes(status);
     if (progress.totalQueries) bar.value = progress.completedQueries / progress.totalQueries;
     else bar.removeAttribute("value");
-    buttons.pause.hidden = status !== "running" || !progress.canSkipSearch || parent?.surface !== "ask_v2";
-    buttons.skip.hidden = !progress.canSkipSearch;
-    buttons.open.hidden = status !== "needs_connection";
-    buttons.resume.hidden = !stopped.includes(status) || final.includes(error?.code);
-    buttons.stop.hidden = ["completed", "partial", "failed", "cancelled"].includes(status);
-    buttons.read.hidden = !capture;
+    const offered = {
+      pause: status === "running" && progress.canSkipSearch && parent?.surface === "ask_v2",
+      skip: progress.canSkipSearch,
+      open: status === "needs_connection",
+      resume: stopped.includes(status) && !final.includes(error?.code),
+      stop: !["completed", "partial", "failed", "cancelled"].includes(status),
+      read: Boolean(capture),
+    };
+    const group = Object.entries(buttons);
+    showOnly(group.filter(([name]) => offered[name]).map(([, button]) => button), Object.values(buttons));
   };
   update(run);
   return { update, revision: () => run.revision, item: element("li", {},
