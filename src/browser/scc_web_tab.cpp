@@ -164,10 +164,12 @@ void SCCWebTab::stop() {
 }
 
 void SCCWebTab::reload() {
-  // A page that never came is not there to be loaded again: the view would wait for ever.
-  const auto awaited = address();
+  // A page that never came is not there to be loaded again: the view would load the one before it, or wait
+  // for ever.
+  const auto awaited = hasPage() ? std::nullopt : address();
   const auto url = awaited ? awaited->text() : missed_;
-  hasPage() || url.empty() ? show(&webkit_web_view_reload) : load(url);
+  // A form can't be sent again, but the page that has it is there.
+  url.empty() || url == posted_ ? show(&webkit_web_view_reload) : load(url);
 }
 
 bool SCCWebTab::hasPage() const {
@@ -265,7 +267,9 @@ gboolean SCCWebTab::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionT
     const bool clicked =
         webkit_navigation_action_get_navigation_type(action) == WEBKIT_NAVIGATION_TYPE_LINK_CLICKED &&
         webkit_navigation_action_is_user_gesture(action);
-    url = textOf(webkit_uri_request_get_uri(webkit_navigation_action_get_request(action)));
+    auto* request = webkit_navigation_action_get_request(action);
+    url = textOf(webkit_uri_request_get_uri(request));
+    if (g_strcmp0(webkit_uri_request_get_http_method(request), "POST") == 0) posted_ = url;
     verdict = SCCSitePolicy::navigation(url, clicked, host.state.awaitsPDF());
   }
   switch (verdict) {
@@ -314,18 +318,19 @@ void SCCWebTab::pageLeaves() {
 }
 
 void SCCWebTab::loadBegins() {
-  givenUp_ = failed_ = false;
+  givenUp_ = failed_ = stoodStill_ = false;
+  missed_.clear();
   lastProgress_ = clock_.now();
   if (!standstill_.runs()) standstill_ = spawn([this]() -> Task<> { co_await endStandstill(); });
 }
 
 void SCCWebTab::loadFailed(const char* url, const GError* error) {
   failed_ = true;
-  missed_ = textOf(url);
   const bool isStopped = g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED);
   // The page stays when it is left for nothing that can be shown. Without a page yet, that is what a proxy's
   // refusal looks like.
   const bool stays = error && error->domain == WEBKIT_POLICY_ERROR && hasPage();
+  if (!hasPage() || stoodStill_ || (!isStopped && !stays)) missed_ = textOf(url);
   if (!isStopped && !stays) configuration_->host.missed(shared_from_this());
 }
 
@@ -334,6 +339,7 @@ Task<> SCCWebTab::endStandstill() {
     const auto end = lastProgress_ + kLongestStandstill;
     if (clock_.now() >= end) {
       stop();
+      stoodStill_ = true;
       configuration_->host.missed(shared_from_this());
     } else {
       co_await clock_.sleep(end - clock_.now());

@@ -112,8 +112,12 @@ class SCCWebTab final : public SCCTab, public std::enable_shared_from_this<SCCWe
   Load next_;
   Held<> farewell_;
   bool failed_ = false;
-  /// Of the load that failed; the view forgets it.
+  /// Nothing more came of the load, so that it was stopped.
+  bool stoodStill_ = false;
+  /// Of the load that failed, unless the person has stopped it; the view forgets it.
   std::string missed_;
+  /// To which a page sent a form last.
+  std::string posted_;
   Clock::Instant lastProgress_;
   Held<> standstill_;
   std::optional<Clock::Instant> lastDeath_;

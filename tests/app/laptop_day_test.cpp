@@ -53,21 +53,22 @@ class LaptopDay : public OfflineJourney {
     const auto searches = browser.searched.size();
     while (browser.searched.size() == searches || unsaved() < 50) pass(1s);
 
+    beginUpdate();
+    runUntil([this] { return updated() == "downloading"; });
+  }
+  void beginUpdate() {
     web.write("index.html", "<!doctype html>" + asked);
     sandbox.ask("POST", "/releases", {{"web", web.path().string()}});
     updates.cancelCheck();
     spawn([this]() -> Task<> { co_await updates.checkForUpdate({}, true); });
-    runUntil([this] { return updated() == "downloading"; });
   }
   std::ptrdiff_t unsaved() {
     return std::ranges::count_if(status().jobs, [](const OfflineJob& job) {
       return job.state != OfflineJob::State::complete && job.state != OfflineJob::State::cancelled;
     });
   }
-  bool isWorkDone() {
-    return runs.store.require(asked).summary().at("status") == "completed" && unsaved() == 0 &&
-           updated() == "staged";
-  }
+  bool isAnswered() { return runs.store.require(asked).summary().at("status") == "completed"; }
+  bool isWorkDone() { return isAnswered() && unsaved() == 0 && updated() == "staged"; }
   /// Wakes up elsewhere, long after the session has expired.
   void sleep(const std::function<void()>& travel) {
     notify(SystemWillSleep{});
@@ -78,7 +79,7 @@ class LaptopDay : public OfflineJourney {
     notify(ConnectionsInDoubt{});
     notify(SystemDidWake{});
   }
-  void setDate(std::chrono::hours wrongBy) {
+  void setDate(std::chrono::minutes wrongBy) {
     wrongBy_ = wrongBy;
     clock.setWrong(Clock::system().date() - clock.date() + wrongBy);
   }
@@ -157,7 +158,7 @@ class LaptopDay : public OfflineJourney {
                .idToken = session.idToken.value_or("")};
   }
 
-  std::chrono::hours wrongBy_{};
+  std::chrono::minutes wrongBy_{};
   int changes_ = 0;
   Observer jobs_ = observe<OfflineJobChanged>([this](const auto&) { ++changes_; });
   Observer runs_ = observe<SCCRunChanged>([this](const auto&) { ++changes_; });
@@ -165,6 +166,24 @@ class LaptopDay : public OfflineJourney {
 };
 
 }  // namespace
+
+TEST_F(LaptopDay, TakesUpResearchWhileTheServiceOwesAListOfSubscriptions) {
+  beginWork();
+  sleep([this] { fail("*/offline-catalog", {{"silence", true}}); });
+  // The list is given up after a minute.
+  for (int seconds = 0; seconds < 50 && !isAnswered(); ++seconds) pass(1s);
+  EXPECT_TRUE(isAnswered());
+}
+
+/// Secure connections forgive a clock that is fast by minutes, but not what expires soon.
+TEST_F(LaptopDay, UpdatesOnceTheDateIsRight) {
+  setDate(20min);
+  beginUpdate();
+  runUntil([this] { return updates.status().value("reason", "") == "invalidAttestation"; });
+  setDate(0h);
+  for (int seconds = 0; seconds < 60 && updated() != "staged"; ++seconds) pass(1s);
+  EXPECT_EQ(updated(), "staged");
+}
 
 TEST_F(LaptopDay, GoesOnWithinAMinuteOfAWorkingNetwork) {
   const auto nobodyAnswers = [this] {

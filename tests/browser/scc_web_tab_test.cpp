@@ -152,6 +152,33 @@ TEST_F(WebTab, LoadsAgainWhatCouldNotBeReached) {
   EXPECT_EQ(missed, 1);
 }
 
+TEST_F(WebTab, LoadsTheLinkAgainThatFailedAndNotThePageBeforeIt) {
+  constexpr auto kForm =
+      "const form = document.createElement('form'); form.method = 'post';"
+      "form.action = '/next'; document.body.append(form); form.submit()";
+  for (const auto& [leaves, comes] : {std::pair("location = '/next'", "/next"), {kForm, "/"}}) {
+    open("/");
+    WebRoute{.proxy = "http://127.0.0.1:1"}.applyTo(session.get());
+    missed = 0;
+    inPage(tab->widget(), leaves);
+    runUntil([&] { return missed == 1; });
+    EXPECT_TRUE(isAt(tab, "/"));
+    web.route.applyTo(session.get());
+    tab->reload();
+    runUntil([&] { return !tab->isLoading(); });
+    EXPECT_TRUE(isAt(tab, comes)) << leaves;
+  }
+
+  open("/");
+  inPage(tab->widget(), "location = '/silent'");
+  runUntil([&] { return tab->isLoading(); });
+  clock.turn(61s);
+  runUntil([&] { return tab->hasFailed(); });
+  EXPECT_EQ(missed, 2);
+  tab->reload();
+  EXPECT_TRUE(isAt(tab, "/silent"));
+}
+
 TEST_F(WebTab, ComesBackOnceWhenItsProcessDies) {
   open("/");
   const auto waits = begin({{"wait", true}});

@@ -71,7 +71,11 @@ class ResearchBrowser : public Journey {
 }  // namespace
 
 TEST_F(ResearchBrowser, ServesAPersonAndForgetsThemWithTheirAccount) {
+  sandbox.ask("POST", "/failures", {{"at", "CONNECT www.research-site.test"}, {"drop", true}});
   click("SCC Online");
+  sees("SCC can't be reached. Check your internet connection, then press Reload.");
+  sandbox.ask("DELETE", "/failures");
+  press("Reload");
   siteSays("Password");
   logIn();
   siteSays("Keyword search");
