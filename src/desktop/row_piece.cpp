@@ -233,6 +233,8 @@ class ChoicePiece : public RowPiece {
       : RowPiece(gtk_drop_down_new(nullptr, nullptr), used), list_(GTK_DROP_DOWN(widget())) {
     fitting_ = connectWhile<void(GtkListItemFactory*, GtkListItem*)>(
         gtk_drop_down_get_factory(list_), "bind", [](auto*, GtkListItem* item) { fit(item); });
+    // Later versions of GTK would call the list after what is chosen, and not say what it is chosen for.
+    gtk_accessible_reset_relation(GTK_ACCESSIBLE(widget()), GTK_ACCESSIBLE_RELATION_LABELLED_BY);
     onUse<GtkDropDown*, GParamSpec*>(list_, "notify::selected", [this] {
       act(row().onChoose, std::size_t{gtk_drop_down_get_selected(list_)});
     });
