@@ -12,6 +12,7 @@
 #include "desktop/long_words.h"
 #include "desktop/one_line.h"
 #include "desktop/scrolling.h"
+#include "desktop/secret_entry.h"
 #include "desktop/wrapping_line.h"
 
 namespace velmor {
@@ -125,7 +126,8 @@ GtkInputPurpose inputPurpose(Row::Purpose purpose) {
 
 class EntryPiece : public RowPiece {
  public:
-  EntryPiece(GtkWidget* entry, const Used& used) : RowPiece(entry, used), entry_(GTK_EDITABLE(entry)) {
+  EntryPiece(GtkWidget* entry, const Used& used)
+      : RowPiece(entry, used), entry_(gtk_editable_get_delegate(GTK_EDITABLE(entry))) {
     pasteOneLine(entry);
     onUse<GtkEditable*>(entry, "changed",
                         [this] { act(row().onText, std::string(gtk_editable_get_text(entry_))); });
@@ -137,11 +139,6 @@ class EntryPiece : public RowPiece {
   static GtkWidget* plain() {
     GtkWidget* entry = gtk_entry_new();
     g_object_set(entry, "input-hints", GTK_INPUT_HINT_PRIVATE | GTK_INPUT_HINT_NO_SPELLCHECK, nullptr);
-    return entry;
-  }
-  static GtkWidget* secret() {
-    GtkWidget* entry = gtk_password_entry_new();
-    gtk_password_entry_set_show_peek_icon(GTK_PASSWORD_ENTRY(entry), TRUE);
     return entry;
   }
 
@@ -353,7 +350,7 @@ std::unique_ptr<RowPiece> RowPiece::make(Row::Kind kind, const Used& used) {
     case entry:
       return std::make_unique<EntryPiece>(EntryPiece::plain(), used);
     case password:
-      return std::make_unique<EntryPiece>(EntryPiece::secret(), used);
+      return std::make_unique<EntryPiece>(secretEntry(), used);
     case button:
       return std::make_unique<ButtonPiece>(GTK_ACCESSIBLE_ROLE_BUTTON, used);
     case link:

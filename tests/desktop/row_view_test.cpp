@@ -168,6 +168,23 @@ TEST_F(RowViewTest, HasAnAlertReadWithWhateverHasTheFocus) {
   EXPECT_FALSE(isRead("Couldn’t send a code."));
 }
 
+TEST_F(RowViewTest, TellsAPasswordToNobodyButTheForm) {
+  std::string typed;
+  RowView form([&] {
+    return Row{
+        .kind = password, .id = "secret", .text = typed, .onText = [&](const auto& text) { typed = text; }};
+  });
+  adw_window_set_content(ADW_WINDOW(window.get()), form.widget());
+  drawn(form.widget());
+  // What GTK tells a screen reader when asked.
+  auto* entry = GTK_EDITABLE(named(form.widget(), "secret"));
+  gtk_editable_set_text(entry, "Pä1");
+  EXPECT_STREQ(gtk_editable_get_text(entry), "●●●");
+  EXPECT_EQ(typed, "Pä1");
+  gtk_text_set_visibility(GTK_TEXT(gtk_editable_get_delegate(entry)), TRUE);
+  EXPECT_STREQ(gtk_editable_get_text(entry), "Pä1");
+}
+
 TEST_F(RowViewTest, ShowsAnAlertToWhoeverHasScrolledAway) {
   std::string problem;
   RowView page([&] {
