@@ -38,10 +38,9 @@ void takeFocusFrom(GtkWidget* widget) {
 }
 
 /// What the widget is called for whoever can't see it: the row's label, or else what it shows.
-std::string setSpokenName(GtkWidget* widget, const Row& row, const std::string& shown) {
-  auto name = row.label.empty() ? shown : row.label;
+void setSpokenName(GtkWidget* widget, const Row& row, const std::string& shown) {
+  const auto& name = row.label.empty() ? shown : row.label;
   gtk_accessible_update_property(GTK_ACCESSIBLE(widget), GTK_ACCESSIBLE_PROPERTY_LABEL, name.c_str(), -1);
-  return name;
 }
 
 /// An icon and a text, of which either may be missing.
@@ -230,7 +229,7 @@ class ChoicePiece : public RowPiece {
       : RowPiece(gtk_drop_down_new(nullptr, nullptr), used), list_(GTK_DROP_DOWN(widget())) {
     fitting_ = connectWhile<void(GtkListItemFactory*, GtkListItem*)>(
         gtk_drop_down_get_factory(list_), "bind", [](auto*, GtkListItem* item) { fit(item); });
-    // Later versions of GTK would call the list after what is chosen, and not say what it is chosen for.
+    // Later versions of GTK would call the list only by what is chosen, and not say what it is chosen for.
     gtk_accessible_reset_relation(GTK_ACCESSIBLE(widget()), GTK_ACCESSIBLE_RELATION_LABELLED_BY);
     onUse<GtkDropDown*, GParamSpec*>(list_, "notify::selected", [this] {
       act(row().onChoose, std::size_t{gtk_drop_down_get_selected(list_)});
@@ -249,12 +248,13 @@ class ChoicePiece : public RowPiece {
       gtk_drop_down_set_model(list_, G_LIST_MODEL(list.get()));
     }
     gtk_drop_down_set_selected(list_, static_cast<guint>(row().chosen));
-    const auto name = setSpokenName(widget(), row(), row().text);
-    // The focus is on the button within, which GTK calls by the name of its class.
+    const std::string name = row().label.empty() ? row().text : row().label;
     const std::string chosen = row().chosen < options_.size() ? options_[row().chosen] : "";
     const std::string spoken = name.empty() || chosen.empty() ? name + chosen : name + ": " + chosen;
-    gtk_accessible_update_property(GTK_ACCESSIBLE(gtk_widget_get_first_child(widget())),
-                                   GTK_ACCESSIBLE_PROPERTY_LABEL, spoken.c_str(), -1);
+    // The focus is on the button within. Later versions of GTK call it by the list's name, others by its own.
+    for (GtkWidget* part : {widget(), gtk_widget_get_first_child(widget())}) {
+      gtk_accessible_update_property(GTK_ACCESSIBLE(part), GTK_ACCESSIBLE_PROPERTY_LABEL, spoken.c_str(), -1);
+    }
   }
 
   /// A long text would otherwise widen all that is around the list, and a short list cut the others.

@@ -42,6 +42,7 @@ class RowViewTest : public testing::Test {
                     .onText = [this](const auto& text) { name = text; }});
     rows.push_back({.kind = choice,
                     .id = "court",
+                    .text = "Hear it in",
                     .options = {"Any court", "High Court", "Supreme Court"},
                     .chosen = court,
                     .onChoose = [this](std::size_t index) { heard += " court " + std::to_string(index); }});
@@ -130,10 +131,11 @@ TEST_F(RowViewTest, ShowsWhatTheScreenSaysAndNotWhatWasAskedFor) {
   EXPECT_EQ(gtk_drop_down_get_selected(GTK_DROP_DOWN(find("court"))), 2U);
   EXPECT_TRUE(gtk_switch_get_active(alert));
   EXPECT_EQ(heard, " court 2 alerts");
-  // A screen reader reads the part that has the focus.
-  EXPECT_EQ(gtk_test_accessible_check_property(GTK_ACCESSIBLE(gtk_widget_get_first_child(find("court"))),
-                                               GTK_ACCESSIBLE_PROPERTY_LABEL, "Supreme Court"),
-            nullptr);
+  // A screen reader reads the part that has the focus, or the whole list in its place.
+  for (GtkWidget* part : {find("court"), gtk_widget_get_first_child(find("court"))}) {
+    EXPECT_FALSE(GText(gtk_test_accessible_check_property(GTK_ACCESSIBLE(part), GTK_ACCESSIBLE_PROPERTY_LABEL,
+                                                          "Hear it in: Supreme Court")));
+  }
 }
 
 TEST_F(RowViewTest, HasAnAlertReadWithWhateverHasTheFocus) {
