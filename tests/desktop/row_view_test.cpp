@@ -417,6 +417,28 @@ TEST_F(RowViewTest, MakesOnlyWhatIsSeenOfALongList) {
   EXPECT_TRUE(gtk_widget_get_mapped(named(reader.widget(), "case-4999")));
 }
 
+TEST_F(RowViewTest, LeadsOnWhenTheChosenRowOfAListGoes) {
+  std::vector<std::string> cases = {"lease", "appeal", "will"};
+  RowView reader([&] {
+    Row all{.kind = list};
+    for (const auto& id : cases) all.rows.push_back({.kind = button, .id = id, .text = id});
+    return all;
+  });
+  gtk_widget_set_size_request(reader.widget(), 480, 400);
+  adw_window_set_content(ADW_WINDOW(window.get()), reader.widget());
+  drawn(reader.widget());
+  const auto goesOnAfter = [&](const std::string& gone) -> std::string {
+    gtk_widget_grab_focus(named(reader.widget(), gone));
+    std::erase(cases, gone);
+    reader.redraw();
+    drawn(reader.widget());
+    GtkWidget* next = gtk_root_get_focus(GTK_ROOT(window.get()));
+    return next ? gtk_widget_get_name(next) : "nowhere";
+  };
+  EXPECT_EQ(goesOnAfter("appeal"), "will");
+  EXPECT_EQ(goesOnAfter("will"), "lease");
+}
+
 TEST_F(RowViewTest, TakesANameThatADocumentBreaksInTwo) {
   int place = 0;
   gtk_editable_insert_text(GTK_EDITABLE(find("name")), "State of Goa v.\r\nAda Rao\n", -1, &place);
