@@ -72,6 +72,17 @@ class WebTab : public testing::Test {
     return running;
   }
 
+  /// How long the page goes on asking, unseen, until its title says that it is quiet.
+  Clock::Duration quietens(const ParentWindow& parent) {
+    const auto begin = clock.now();
+    runUntil([&] {
+      EXPECT_FALSE(parent.sheet());
+      clock.turn(100ms);
+      return tab->title() == "quiet";
+    });
+    return clock.now() - begin;
+  }
+
   PlayedClock clock;
   PlayedWeb web{std::string(build::kResearchHost), "other.test"};
   SCCBrowserState state;
@@ -168,8 +179,7 @@ TEST_F(WebTab, ComesBackOnceWhenItsProcessDies) {
 TEST_F(WebTab, LeavesAPageThatKeepsItsProcessBusy) {
   open("/");
   const auto waits = begin({{"wait", true}});
-  inPage(tab->widget(), "setTimeout(() => { for (;;); }, 300)");
-  await(Clock::system().sleep(700ms));
+  keepBusy(tab->widget());
   tab->load(onSite("/next"));
   clock.turn(16s);
   EXPECT_THROW(await(waits), DesktopFailure);
@@ -180,8 +190,7 @@ TEST_F(WebTab, LeavesAPageThatKeepsItsProcessBusy) {
 TEST_F(WebTab, EndsAPageThatLeavesWorkWithoutAnAnswer) {
   open("/");
   const auto waits = begin({{"wait", true}});
-  inPage(tab->widget(), "setTimeout(() => { for (;;); }, 300)");
-  await(Clock::system().sleep(700ms));
+  keepBusy(tab->widget());
   for (const auto span : {10s, 30s}) {
     EXPECT_FALSE(waits.ended());
     clock.turn(span);
@@ -346,13 +355,7 @@ TEST_F(WebTab, FreesThePersonFromAPageThatNeverStopsAsking) {
     adw_message_dialog_response(ADW_MESSAGE_DIALOG(parent.sheet()), "consent");
     runUntil([&] { return !parent.sheet(); });
   }
-  for (int unseen = 0; unseen < 2; ++unseen) {
-    await(Clock::system().sleep(300ms));
-    EXPECT_FALSE(parent.sheet());
-    EXPECT_EQ(tab->title(), "page");
-    clock.turn(1s);
-  }
-  runUntil([&] { return tab->title() == "quiet"; });
+  EXPECT_GE(quietens(parent), 2s);
 }
 
 TEST_F(WebTab, FreesThePersonFromWindowsThatAskInTurn) {
@@ -370,10 +373,7 @@ TEST_F(WebTab, FreesThePersonFromWindowsThatAskInTurn) {
     runUntil([&] { return !parent.sheet(); });
   }
   alertInNewTab();
-  await(Clock::system().sleep(600ms));
-  EXPECT_FALSE(parent.sheet());
-  clock.turn(1s);
-  runUntil([&] { return tab->title() == "quiet"; });
+  EXPECT_GE(quietens(parent), 1s);
 }
 
 TEST_F(WebTab, SavesTheOnePdfThatIsAwaited) {
