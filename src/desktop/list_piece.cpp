@@ -34,7 +34,10 @@ void ListPiece::update() {
 }
 
 void ListPiece::fill(GtkListItem* place) {
-  const Row& shown = row().rows[gtk_list_item_get_position(place)];
+  const auto position = gtk_list_item_get_position(place);
+  // GTK keeps some places for later whose row is gone.
+  if (position == GTK_INVALID_LIST_POSITION) return;
+  const Row& shown = row().rows[position];
   auto& piece = pieces_[place];
   // GTK also asks when a row has only moved.
   if (piece && piece->fits(shown)) {

@@ -48,7 +48,7 @@ function newTurn() {
 function entry(first) {
   let run = first;
   const state = element("span", { className: "state" });
-  const bar = element("progress", { max: 1 });
+  const bar = element("progress", { max: 1, ariaLabel: "Research" });
   const note = element("span", { className: "state" });
   note.setAttribute("role", "status"); // Read out, so only what the person waits for is written there.
   const action = actions(note);
@@ -71,7 +71,7 @@ function entry(first) {
     const title = found.title ?? citation ?? id;
     return element("li", {},
       element("h3", {}, title),
-      element("p", { className: "actions" },
+      element("p", { className: "actions", role: "group", ariaLabel: title },
         action("Open", async () => {
           const { opened } = await research("openSource", { runId: run.id, sourceId: id });
           if (!opened) note.textContent = "The source opens when the searches have ended.";
