@@ -1,16 +1,18 @@
 #!/usr/bin/env python3
-"""pack.py SOURCE TARGET [CONFIGURATION]: copies a web build, tells it the service's address from the program's
-configuration, and writes the two records that the program checks before it serves the build: what the build needs of
-the program, then the digest of every file."""
+"""pack.py SOURCE TARGET [CONFIGURATION]: copies a web build, joins the modules of its script for the research site, tells
+it the service's address from the program's configuration, and writes the two records that the program checks before it
+serves the build: what the build needs of the program, then the digest of every file."""
 
 import hashlib
 import json
 import pathlib
+import re
 import shutil
 import sys
 
 ADAPTER = "native-automation/scc-adapter.js"
 CONFIGURATION = pathlib.Path(__file__).parents[1] / "resources" / "MobileConfiguration.json"
+IMPORT = re.compile(r'^import \{[^}]*\} from "(.+)";\n', re.MULTILINE)
 
 
 def files(root):
@@ -23,6 +25,23 @@ def files(root):
         }
 
 
+def joined(module, known):
+    """The text of a module behind the ones that it imports, each once. Their names share one scope."""
+    if module in known:
+        return ""
+    known.add(module)
+    text = module.read_text(encoding="utf-8")
+    imported = [joined((module.parent / name).resolve(), known) for name in IMPORT.findall(text)]
+    return "".join(imported) + re.sub("^export ", "", IMPORT.sub("", text), flags=re.MULTILINE)
+
+
+def join(script):
+    """Makes one script of the module and the folder of its name, because that is all that foreign pages take."""
+    # A block, unlike a function, refuses a name that two modules use.
+    script.write_text(f'"use strict";\n{{\n{joined(script.resolve(), set())}}}\n', encoding="utf-8")
+    shutil.rmtree(script.with_suffix(""), ignore_errors=True)
+
+
 def write(path, record):
     path.write_text(json.dumps(record, indent=2) + "\n", encoding="utf-8")
 
@@ -30,6 +49,7 @@ def write(path, record):
 def pack(source, target, configuration=CONFIGURATION):
     shutil.rmtree(target, ignore_errors=True)
     shutil.copytree(source, target, ignore=shutil.ignore_patterns("pack.py", "__pycache__", ".*"))
+    join(target / ADAPTER)
     origin = json.loads(pathlib.Path(configuration).read_text(encoding="utf-8"))["apiOrigin"].removesuffix("/")
     (target / "assets").mkdir(exist_ok=True)
     (target / "assets" / "service.js").write_text(f"export const api = {json.dumps(origin)};\n", encoding="utf-8")

@@ -166,6 +166,17 @@ Under Section <b>30</b><b>2</b> the usu<i>fruct</i> ends when <span>the lea</spa
 <p>Subscribe to our digest on usufruct and leases.</p>""",
      ("1", "It was held that a usufruct outlives the lease."),
      ("2", "We are unable to subscribe to the view that a usufruct outlives the lease.")),
+    ("rights that were reserved, and a notice of the site", numbered(
+        "The land was let with its usufruct, all rights reserved, for ten years.",
+        "Its usufruct is sold with all rights reserved.") + """
+<p>All rights reserved to the owner of the usufruct end with the lease.</p>
+<p>Copyright in a work on usufruct belongs to its author.</p>
+<p>© 2024 Usufruct Reports Pvt. Ltd., Lucknow. All rights reserved.</p><p>Copyright 2024 Usufruct Reports.</p>
+<p>All rights reserved. Usufruct Reports, Lucknow.</p><p>Usufruct Reports, Lucknow. All Rights Reserved.</p>""",
+     ("1", "The land was let with its usufruct, all rights reserved, for ten years."),
+     ("2", "Its usufruct is sold with all rights reserved."),
+     ("", "All rights reserved to the owner of the usufruct end with the lease."),
+     ("", "Copyright in a work on usufruct belongs to its author.")),
 )
 
 REPORTS = (*CASES, *(report(place, *each) for place, each in enumerate((*SECTIONS, *NUMBERS, *WORDS), 1)))

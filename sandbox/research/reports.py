@@ -42,6 +42,16 @@ class Report:
                 "paragraphs": {text: number for number, text in self.told}}
 
 
+def above(line):
+    """A line above all that a row and a page say of the case."""
+    return {"row": line + ROW, "top": line + TOP}
+
+
+def below_title(lines):
+    """The top of a page on which these lines stand between the title and the citation."""
+    return "<h1>{title}</h1>" + lines + "<p>{citation}</p><p>{court}</p><p>{day}</p>"
+
+
 PARALLEL = " : ".join(["(2003) 47 SCC 611", *(f"(2003) {volume} SCC (Cri) {volume}11" for volume in range(41, 56)),
                        "AIR 2003 SC 9611"])
 
@@ -59,6 +69,14 @@ CASES = (
            "1992 Supp (43) SCC 217", row="<p>… as held in (1974) 44 SCC 18 the usufruct ends …</p>" + ROW),
     Report("a year behind the reporter", "Girish Mirajdar v. Municipal Board", "ILR (1968) 41 Del 959",
            "Delhi High Court", (1968, 5, 9)),
+    Report("a volume before its year", "Meera Bhorwalkar v. Delhi Gardens Board", "962 (2019) DLT 923",
+           "Delhi High Court", (2019, 8, 14)),
+    Report("that page and year of another volume", "Naveen Bhorwalkar v. Delhi Gardens Board", "963 (2019) DLT 923",
+           "Delhi High Court", (2019, 9, 2), text="<h2>Judgment</h2><p>1. No usufruct survives the owner.</p>",
+           told=(("1", "No usufruct survives the owner."),)),
+    Report("a volume without a year", "Omkar Sonpatwala v. Secretary of State", "ILR 95 Cal 901",
+           "Calcutta High Court", (1898, 2, 1)),
+    Report("a number of a database", "Padma Hirelalwala v. Union of India", "MANU/SC/9123/2019", date=(2019, 4, 3)),
     Report("a reporter without an abbreviation in capitals", "Hema Pindarkar v. Copper Lane Foundry",
            "(2001) 904 Comp Cas 19", "Company Law Tribunal"),
     Report("a neutral citation of a division bench", "Irfan Walvekarji v. Registrar of Firms", "2023:DHC:94567-DB",
@@ -72,28 +90,26 @@ CASES = (
            top="<h1>{title}, {citation}</h1><p>Affirmed in (2019) 59 SCC 33</p><p>{court}</p><p>{day}</p>"),
 
     Report("the overruling case stands above", "Kiran Tambolkar v. State of Punjab", "(1981) 43 SCC 75",
-           row="<p>Overruled by Lalit Sonpatki v. State of Punjab, (1999) 49 SCC 12</p>" + ROW,
-           top="<p>Overruled by Lalit Sonpatki v. State of Punjab, (1999) 49 SCC 12</p>" + TOP),
+           **above("<p>Overruled by Lalit Sonpatki v. State of Punjab, (1999) 49 SCC 12</p>")),
     Report("the overruling case stands in a line of its own", "Meera Rathivale v. State of Punjab", "(1982) 43 SCC 76",
            top="<h1>{title}</h1><dl><dt>Overruled by</dt><dd>(1999) 49 SCC 12</dd><dt>Citation</dt><dd>{citation}</dd>"
                "<dt>Court</dt><dd>{court}</dd><dt>Date</dt><dd>{day}</dd></dl>"),
     Report("only a mark says that it was overruled", "Naveen Vaidyekar v. State of Punjab", "(1983) 43 SCC 77",
            top="<h1>{title}</h1><p>Overruled</p><p>{citation}</p><p>{court}, {day}</p>"),
     Report("a list of later cases stands above", "Usha Sonpatki v. State of Punjab", "(1984) 43 SCC 78",
-           top="<h1>{title}</h1><p>Distinguished in:</p><ul><li>Orchard v. Overseers, (1974) 44 SCC 18</li>"
-               "<li>Meadow v. Overseers, (1975) 44 SCC 19</li></ul><p>{citation}</p><p>{court}</p><p>{day}</p>"),
+           top=below_title("<p>Distinguished in:</p><ul><li>Orchard v. Overseers, (1974) 44 SCC 18</li>"
+                           "<li>Meadow v. Overseers, (1975) 44 SCC 19</li></ul>")),
     Report("another case stands above with its parties", "Irfan Kothawala v. Union of India", "(2011) 51 SCC 934",
-           row="<p>Orchard v. Overseers (1974) 44 SCC 18</p>" + ROW,
-           top="<p>Orchard v. Overseers (1974) 44 SCC 18</p>" + TOP),
+           **above("<p>Orchard v. Overseers (1974) 44 SCC 18</p>")),
     Report("the judgement under appeal stands above", "Omkar Chandrekar v. Housing Board", "(1998) 46 SCC 88",
-           top="<h1>{title}</h1><p>(From the judgment of the High Court of Bombay of 4 May 1996, 1996 SCC Bom 9088)</p>"
-               "<p>{citation}</p><p>{court}</p><p>{day}</p>"),
+           top=below_title("<p>(From the judgment of the High Court of Bombay of 4 May 1996, 1996 SCC Bom 9088)</p>")),
     Report("a few words with another citation stand above", "Tarun Sonpatki v. Union of India", "(2011) 51 SCC 935",
-           top="<h1>{title}</h1><p>As held in (1974) 44 SCC 18</p><p>{citation}</p><p>{court}</p><p>{day}</p>"),
-    Report("a long excerpt stands above", "Girish Dholavat v. Union of India", "(2011) 51 SCC 932", top="""
-<h1>{title}</h1><p>… as this Court has held in Orchard v. Overseers, (1974) 44 SCC 18, whoever lets land for a term lets
+           top=below_title("<p>As held in (1974) 44 SCC 18</p>")),
+    Report("a long excerpt stands above", "Girish Dholavat v. Union of India", "(2011) 51 SCC 932",
+           top=below_title("""
+<p>… as this Court has held in Orchard v. Overseers, (1974) 44 SCC 18, whoever lets land for a term lets
 the fruit of its trees with it, and neither a custom of the place nor the silence of the lease gives the owner any part
-of what grows there before the term has come to its end …</p><p>{citation}</p><p>{court}</p><p>{day}</p>"""),
+of what grows there before the term has come to its end …</p>""")),
 
     Report("the row has only another row's citation", "Padma Jantrekar v. Long Meadow Dairy", "(2002) 44 SCC 901",
            row="<p>Follows (1999) 49 SCC 301(1)</p><p>{court} &middot; {day}</p>"),

@@ -47,6 +47,7 @@ Ref<WebKitUserContentManager> contentWith(const std::string& adapter) {
       kSCCWorld, allowed, nullptr));
   webkit_user_content_manager_add_script(content.get(), script.get());
   leaveOutDrawingTools(content.get());
+  letPdfViewerFind(content.get());
   return content;
 }
 
@@ -163,10 +164,12 @@ void SCCWebTab::stop() {
 }
 
 void SCCWebTab::reload() {
-  // A page that never came is not there to be loaded again: the view would wait for ever.
-  const auto awaited = address();
+  // A page that never came is not there to be loaded again: the view would load the one before it, or wait
+  // for ever.
+  const auto awaited = hasPage() ? std::nullopt : address();
   const auto url = awaited ? awaited->text() : missed_;
-  hasPage() || url.empty() ? show(&webkit_web_view_reload) : load(url);
+  // A form can't be sent again, but the page that has it is there.
+  url.empty() || url == posted_ ? show(&webkit_web_view_reload) : load(url);
 }
 
 bool SCCWebTab::hasPage() const {
@@ -264,7 +267,9 @@ gboolean SCCWebTab::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionT
     const bool clicked =
         webkit_navigation_action_get_navigation_type(action) == WEBKIT_NAVIGATION_TYPE_LINK_CLICKED &&
         webkit_navigation_action_is_user_gesture(action);
-    url = textOf(webkit_uri_request_get_uri(webkit_navigation_action_get_request(action)));
+    auto* request = webkit_navigation_action_get_request(action);
+    url = textOf(webkit_uri_request_get_uri(request));
+    if (g_strcmp0(webkit_uri_request_get_http_method(request), "POST") == 0) posted_ = url;
     verdict = SCCSitePolicy::navigation(url, clicked, host.state.awaitsPDF());
   }
   switch (verdict) {
@@ -298,6 +303,7 @@ GtkWidget* SCCWebTab::openWindow(const std::string& url) {
 void SCCWebTab::show(const Load& load) {
   if (closed_) return;
   dialogs_.refuse();
+  gtk_widget_set_can_focus(widget(), TRUE);
   const bool hasPage = webkit_web_view_get_uri(view_.get());
   load(view_.get());
   if (hasPage) {
@@ -313,18 +319,19 @@ void SCCWebTab::pageLeaves() {
 }
 
 void SCCWebTab::loadBegins() {
-  givenUp_ = failed_ = false;
+  givenUp_ = failed_ = stoodStill_ = false;
+  missed_.clear();
   lastProgress_ = clock_.now();
   if (!standstill_.runs()) standstill_ = spawn([this]() -> Task<> { co_await endStandstill(); });
 }
 
 void SCCWebTab::loadFailed(const char* url, const GError* error) {
   failed_ = true;
-  missed_ = textOf(url);
   const bool isStopped = g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED);
   // The page stays when it is left for nothing that can be shown. Without a page yet, that is what a proxy's
   // refusal looks like.
   const bool stays = error && error->domain == WEBKIT_POLICY_ERROR && hasPage();
+  if (!hasPage() || stoodStill_ || (!isStopped && !stays)) missed_ = textOf(url);
   if (!isStopped && !stays) configuration_->host.missed(shared_from_this());
 }
 
@@ -333,6 +340,7 @@ Task<> SCCWebTab::endStandstill() {
     const auto end = lastProgress_ + kLongestStandstill;
     if (clock_.now() >= end) {
       stop();
+      stoodStill_ = true;
       configuration_->host.missed(shared_from_this());
     } else {
       co_await clock_.sleep(end - clock_.now());
@@ -340,11 +348,21 @@ Task<> SCCWebTab::endStandstill() {
   }
 }
 
+/// Without a process the view keeps every key, and nobody would get away from it with the keyboard.
+void SCCWebTab::leadOn() {
+  const bool isHere = gtk_widget_has_focus(widget());
+  gtk_widget_set_can_focus(widget(), FALSE);
+  if (isHere) gtk_widget_child_focus(GTK_WIDGET(gtk_widget_get_root(widget())), GTK_DIR_TAB_FORWARD);
+}
+
 void SCCWebTab::processDied() {
   scripts_.pageHasGone();
   const auto now = clock_.now();
   const auto last = std::exchange(lastDeath_, now);
-  if (!next_ && last && now - *last < kBetweenRevivals) return;
+  if (!next_ && last && now - *last < kBetweenRevivals) {
+    leadOn();
+    return configuration_->host.ended(shared_from_this());
+  }
   revival_ = spawn([this, next = std::exchange(next_, nullptr)]() -> Task<> {
     show(next ? next : &webkit_web_view_reload);
     co_return;

@@ -29,6 +29,8 @@ struct SCCTabHost {
   std::function<void(const SCCTabs::Tab& tab)> arrived = [](const auto&) {};
   /// No page came, and nobody has stopped it.
   std::function<void(const SCCTabs::Tab& tab)> missed = [](const auto&) {};
+  /// A page has ended for the second time in short, and nothing brings it back but the person.
+  std::function<void(const SCCTabs::Tab& tab)> ended = [](const auto&) {};
   /// A page has its title, which may come after all else.
   std::function<void()> titled = [] {};
   /// Whether the person is at the browser.
@@ -96,6 +98,7 @@ class SCCWebTab final : public SCCTab, public std::enable_shared_from_this<SCCWe
   bool hasPage() const;
   void loadFailed(const char* url, const GError* error);
   Task<> endStandstill();
+  void leadOn();
   void processDied();
 
   const Configuration configuration_;
@@ -112,8 +115,12 @@ class SCCWebTab final : public SCCTab, public std::enable_shared_from_this<SCCWe
   Load next_;
   Held<> farewell_;
   bool failed_ = false;
-  /// Of the load that failed; the view forgets it.
+  /// Nothing more came of the load, so that it was stopped.
+  bool stoodStill_ = false;
+  /// Of the load that failed, unless the person has stopped it; the view forgets it.
   std::string missed_;
+  /// To which a page sent a form last.
+  std::string posted_;
   Clock::Instant lastProgress_;
   Held<> standstill_;
   std::optional<Clock::Instant> lastDeath_;

@@ -33,7 +33,12 @@ Task<OfflineDownloadGroup> DownloadGroups::save(ContentResource resource, Offlin
 }
 
 Task<> DownloadGroups::discover(OfflineDownloadGroup group, OfflineAccount account) {
-  const auto saved = co_await outcome(saveContents(group, account));
+  DownloadPause pauses;
+  auto saved = co_await outcome(saveContents(group, account));
+  while (const auto pause = pauses.after(downloadEndOf(saved.failure()))) {
+    co_await with_.clock.sleep(*pause);
+    saved = co_await outcome(saveContents(group, account));
+  }
   // Whoever cancels this removes the group, or quits and leaves it to the next start.
   co_await stopIfCancelled();
   group.discovering = false;

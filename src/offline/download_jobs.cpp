@@ -18,10 +18,6 @@ using State = OfflineJob::State;
 
 constexpr std::size_t kAtOnce = 2;
 constexpr auto kBetweenLooks = 100ms;
-/// Short, because nothing tells when a public network lets somebody through.
-constexpr auto kLongestUnanswered = 30s;
-/// Some refusals last: a link that is renewed may lead to a file that is gone.
-constexpr auto kLongestRefused = 10min;
 
 /// Only running the capture again brings its content back.
 bool isCapture(const OfflineJob& job) { return job.resource.kind == "automationCapture"; }
@@ -106,11 +102,11 @@ void DownloadJobs::learnFrom(DownloadEnd end) {
   if (end == DownloadEnd::complete) {
     pause_.reset();
     if (isPaused()) resuming_ = spawn([this]() -> Task<> { co_await resumeAfter(0s); });
-  } else if (end != DownloadEnd::other && !isPaused()) {
-    pause_.limit(end == DownloadEnd::refused ? kLongestRefused : kLongestUnanswered);
-    const auto pause = pause_.next();
-    pausedUntil_ = with_.clock.now() + pause;
-    resuming_ = spawn([this, pause]() -> Task<> { co_await resumeAfter(pause); });
+  } else if (!isPaused()) {
+    const auto pause = pause_.after(end);
+    if (!pause) return;
+    pausedUntil_ = with_.clock.now() + *pause;
+    resuming_ = spawn([this, pause = *pause]() -> Task<> { co_await resumeAfter(pause); });
   }
 }
 

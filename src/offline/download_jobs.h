@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "core/clock.h"
-#include "core/growing_pause.h"
 #include "core/spawn.h"
 #include "offline/download_run.h"
 #include "platform/network_state.h"
@@ -62,7 +61,7 @@ class DownloadJobs {
 
   /// Whatever waits would fail as well, one after the other.
   Clock::Instant pausedUntil_;
-  GrowingPause pause_{std::chrono::seconds(2), std::chrono::seconds(30)};
+  DownloadPause pause_;
   Held<> resuming_;
 };
 

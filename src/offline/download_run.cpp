@@ -55,6 +55,12 @@ std::optional<Reason> reasonFor(const std::exception_ptr& failure) {
 
 }  // namespace
 
+DownloadEnd downloadEndOf(const std::exception_ptr& failure) {
+  if (!failure) return DownloadEnd::complete;
+  const auto reason = reasonFor(failure);
+  return reason ? reason->end : DownloadEnd::other;
+}
+
 Task<DownloadEnd> DownloadRun::run(OfflineJob job, OfflineAccount account) {
   const int breaks = breaks_;
   const auto end = co_await outcome(whileCurrent(accounts_, account, withinCapacity(download(job, account))));

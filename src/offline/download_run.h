@@ -3,19 +3,15 @@
 #include "content/content_http.h"
 #include "core/notifications.h"
 #include "core/task.h"
+#include "offline/download_pause.h"
 #include "platform/network_state.h"
 #include "platform/sleep.h"
 #include "vault/vault_intake.h"
 
 namespace velmor {
 
-/// What the end of one download says of the next.
-enum class DownloadEnd {
-  complete,
-  unanswered,  // interrupted by the network
-  refused,     // interrupted by a server that may serve it later
-  other,
-};
+/// Of a download that failed like this; no failure is a complete one.
+DownloadEnd downloadEndOf(const std::exception_ptr& failure);
 
 /// Brings the content of one job from the service into the vault.
 class DownloadRun {

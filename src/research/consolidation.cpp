@@ -26,11 +26,10 @@ constexpr std::int64_t kUsualRank = 40;
 constexpr int kHighlightScore = 2;
 
 constexpr auto kKinds = std::to_array<std::string_view>({"judgment", "headnote", "digest_note", "excerpt"});
-/// What the site says around judgements, not in them.
-constexpr auto kNotices =
-    std::to_array<std::string_view>({"all rights reserved", "please login", "copyright scc"});
-/// Only at the beginning: a judge can be unable to subscribe to a view.
-constexpr std::string_view kInvitation = "subscribe to";
+/// How the site begins what it says around judgements. Further on, a judge can be unable to subscribe to a
+/// view, and a lease can be granted with all rights reserved.
+constexpr auto kNotices = std::to_array<std::string_view>(
+    {"subscribe to", "please login", "©", "copyright scc", "all rights reserved."});
 
 std::string textAt(const Json& record, const char* key) { return optionalText(record, key).value_or(""); }
 
@@ -76,12 +75,8 @@ std::optional<Paragraph> relevantParagraph(const Json& record, const Match& matc
     return std::nullopt;
   }
   paragraph.normalizedText = SCCRunPolicy::normalizedQuery(paragraph.text);
-  const auto says = [&](std::string_view notice) {
-    return paragraph.normalizedText.find(notice) != std::string::npos;
-  };
-  if (paragraph.normalizedText.starts_with(kInvitation) || std::ranges::any_of(kNotices, says)) {
-    return std::nullopt;
-  }
+  const auto begins = [&](std::string_view notice) { return paragraph.normalizedText.starts_with(notice); };
+  if (std::ranges::any_of(kNotices, begins)) return std::nullopt;
   const auto score = relevance.score(paragraph.normalizedText);
   if (!score) return std::nullopt;
 

@@ -110,7 +110,9 @@ class NativeUpdates {
   Task<> search(std::optional<NativeAuthSessionFence::Authorization> caller);
   Task<> finish(Running<> search);
   void checkUnasked();
-  void tryAgain(const std::optional<std::string>& reason, const std::exception_ptr& failure);
+  /// `date` is how the computer's date was set when the check began.
+  void tryAgain(const std::optional<std::string>& reason, const std::exception_ptr& failure,
+                Clock::Duration date);
 
   std::filesystem::path buildRecord_;
   std::optional<Delivery> delivery_;

@@ -42,6 +42,11 @@ bool isLostNetwork(const std::exception_ptr& failure) {
   }
 }
 
+/// Changes only when the date is set, as most computers do by themselves once a network is there.
+Clock::Duration dateSetting(const Clock& clock) {
+  return clock.date().time_since_epoch() - clock.now().time_since_epoch();
+}
+
 }  // namespace
 
 Task<Json> NativeUpdates::checkForUpdate(std::optional<NativeAuthSessionFence::Authorization> caller,
@@ -95,6 +100,7 @@ Task<> NativeUpdates::search(std::optional<NativeAuthSessionFence::Authorization
 
 /// Not cancelled with the search, because the outcome is to be told all the same.
 Task<> NativeUpdates::finish(Running<> search) {
+  const auto date = dateSetting(delivery_->clock);
   const auto result = co_await outcome([](Running<> task) -> Task<> { co_await task.toEnd(); }(search));
   const auto reason = result.succeeded() ? std::nullopt : std::optional(reasonFor(result.failure()));
   if (delivery_->ledger.state().lastFailure != reason) {
@@ -103,16 +109,28 @@ Task<> NativeUpdates::finish(Running<> search) {
   }
   check_.reset();
   setState(reason ? "available" : settledState());
-  tryAgain(reason, result.failure());
+  tryAgain(reason, result.failure(), date);
 }
 
 /// Otherwise an update that was cut off would wait until the person leaves the program and comes back. While
 /// nobody answers, nothing tells when somebody does; a service in trouble gets time.
-void NativeUpdates::tryAgain(const std::optional<std::string>& reason, const std::exception_ptr& failure) {
-  if (reason != "transient" && reason != "transport") return pause_.reset();
-  const auto pause = isLostNetwork(failure) ? kSpacing : pause_.next();
-  nextCheck_ = spawn([this, pause]() -> Task<> {
-    co_await delivery_->clock.sleep(pause);
+void NativeUpdates::tryAgain(const std::optional<std::string>& reason, const std::exception_ptr& failure,
+                             Clock::Duration date) {
+  if (reason == "transient" || reason == "transport") {
+    const auto pause = isLostNetwork(failure) ? kSpacing : pause_.next();
+    nextCheck_ = spawn([this, pause]() -> Task<> {
+      co_await delivery_->clock.sleep(pause);
+      checkUnasked();
+    });
+    return;
+  }
+  pause_.reset();
+  // With a wrong date, what the service has just given may look expired.
+  if (reason != "invalidAttestation" && reason != "expired") return;
+  nextCheck_ = spawn([this, date]() -> Task<> {
+    do {
+      co_await delivery_->clock.sleep(kSpacing);
+    } while (std::chrono::abs(dateSetting(delivery_->clock) - date) < 1s);
     checkUnasked();
   });
 }

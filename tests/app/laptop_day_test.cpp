@@ -53,21 +53,22 @@ class LaptopDay : public OfflineJourney {
     const auto searches = browser.searched.size();
     while (browser.searched.size() == searches || unsaved() < 50) pass(1s);
 
+    beginUpdate();
+    runUntil([this] { return updated() == "downloading"; });
+  }
+  void beginUpdate() {
     web.write("index.html", "<!doctype html>" + asked);
     sandbox.ask("POST", "/releases", {{"web", web.path().string()}});
     updates.cancelCheck();
     spawn([this]() -> Task<> { co_await updates.checkForUpdate({}, true); });
-    runUntil([this] { return updated() == "downloading"; });
   }
   std::ptrdiff_t unsaved() {
     return std::ranges::count_if(status().jobs, [](const OfflineJob& job) {
       return job.state != OfflineJob::State::complete && job.state != OfflineJob::State::cancelled;
     });
   }
-  bool isWorkDone() {
-    return runs.store.require(asked).summary().at("status") == "completed" && unsaved() == 0 &&
-           updated() == "staged";
-  }
+  bool isAnswered() { return runs.store.require(asked).summary().at("status") == "completed"; }
+  bool isWorkDone() { return isAnswered() && unsaved() == 0 && updated() == "staged"; }
   /// Wakes up elsewhere, long after the session has expired.
   void sleep(const std::function<void()>& travel) {
     notify(SystemWillSleep{});
@@ -78,18 +79,19 @@ class LaptopDay : public OfflineJourney {
     notify(ConnectionsInDoubt{});
     notify(SystemDidWake{});
   }
-  void setDate(std::chrono::hours wrongBy) {
+  void setDate(std::chrono::minutes wrongBy) {
     wrongBy_ = wrongBy;
     clock.setWrong(Clock::system().date() - clock.date() + wrongBy);
   }
 
-  /// What needs no more time happens meanwhile, unless it takes longer than this `quiet`.
-  void pass(std::chrono::seconds time, std::chrono::milliseconds quiet = 300ms) {
+  /// What needs no more time happens meanwhile, unless the sandbox answers so often without any change. It
+  /// takes longer for that, too, on a busy machine.
+  void pass(std::chrono::seconds time, int answers = 15) {
     clock.turn(time);
-    for (int before = -1; before != changes_;) {
-      before = changes_;
-      const auto end = std::chrono::steady_clock::now() + quiet;
-      runUntil([&] { return std::chrono::steady_clock::now() > end; });
+    for (int quiet = 0, before = changes_; quiet < answers; ++quiet) {
+      sandbox.ask("GET", "/health");
+      await(Clock::system().sleep(20ms));
+      if (std::exchange(before, changes_) != changes_) quiet = 0;
     }
   }
 
@@ -156,7 +158,7 @@ class LaptopDay : public OfflineJourney {
                .idToken = session.idToken.value_or("")};
   }
 
-  std::chrono::hours wrongBy_{};
+  std::chrono::minutes wrongBy_{};
   int changes_ = 0;
   Observer jobs_ = observe<OfflineJobChanged>([this](const auto&) { ++changes_; });
   Observer runs_ = observe<SCCRunChanged>([this](const auto&) { ++changes_; });
@@ -164,6 +166,24 @@ class LaptopDay : public OfflineJourney {
 };
 
 }  // namespace
+
+TEST_F(LaptopDay, TakesUpResearchWhileTheServiceOwesAListOfSubscriptions) {
+  beginWork();
+  sleep([this] { fail("*/offline-catalog", {{"silence", true}}); });
+  // The list is given up after a minute.
+  for (int seconds = 0; seconds < 50 && !isAnswered(); ++seconds) pass(1s);
+  EXPECT_TRUE(isAnswered());
+}
+
+/// Secure connections forgive a clock that is fast by minutes, but not what expires soon.
+TEST_F(LaptopDay, UpdatesOnceTheDateIsRight) {
+  setDate(20min);
+  beginUpdate();
+  runUntil([this] { return updates.status().value("reason", "") == "invalidAttestation"; });
+  setDate(0h);
+  for (int seconds = 0; seconds < 60 && updated() != "staged"; ++seconds) pass(1s);
+  EXPECT_EQ(updated(), "staged");
+}
 
 TEST_F(LaptopDay, GoesOnWithinAMinuteOfAWorkingNetwork) {
   const auto nobodyAnswers = [this] {
@@ -187,7 +207,7 @@ TEST_F(LaptopDay, GoesOnWithinAMinuteOfAWorkingNetwork) {
     SCOPED_TRACE(name);
     beginWork();
     sleep(begin);
-    for (int i = 0; i < 30; ++i) pass(5s, 50ms);
+    for (int i = 0; i < 30; ++i) pass(5s, 2);
     EXPECT_FALSE(isWorkDone());
 
     sandbox.ask("DELETE", "/failures");

@@ -108,7 +108,7 @@ TEST_F(Page, ComesBackFromNowhere) {
 }
 
 TEST_F(Page, CanBeLeftWhileItHangs) {
-  world.run("setTimeout(() => { for (;;); })");
+  keepBusy(world.page->widget());
   world.page->open("/downloads");
   const SheetOver window(world.window());
   runUntil([&] { return window.sheet() != nullptr; });

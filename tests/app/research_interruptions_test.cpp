@@ -112,7 +112,7 @@ class ResearchInterruptions : public ResearchWorld {
   }
   /// On a busy machine, what seems to be quiet may only be slow.
   void recoverFully() {
-    const auto end = std::chrono::steady_clock::now() + 20s;
+    const auto end = std::chrono::steady_clock::now() + kPatience;
     do {
       recover();
       live();

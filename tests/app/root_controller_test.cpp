@@ -126,6 +126,7 @@ TEST_F(Shell, ShowsNoPageOfADamagedBuildUntilItIsWholeAgain) {
   file.seekp(0).put('!').flush();
   signIn();
   runUntil([&] { return retryButton() != nullptr; });
+  EXPECT_EQ(gtk_window_get_focus(GTK_WINDOW(frame.get())), retryButton());
   EXPECT_FALSE(page());
 
   file.seekp(0).put(first).flush();
@@ -187,17 +188,12 @@ TEST_F(Shell, SaysWhyALinkToTheResearchSiteDoesNotOpen) {
 TEST_F(Shell, EndsABusyPageOnlyIfThePersonAgrees) {
   enter();
   GtkWidget* busy = GTK_WIDGET(freshPage());
-  const auto work = [&](const std::string& seconds) {
-    const auto script = "for (const end = Date.now() + 1000 * " + seconds + "; Date.now() < end;);";
-    webkit_web_view_evaluate_javascript(WEBKIT_WEB_VIEW(busy), script.c_str(), -1, nullptr, nullptr, nullptr,
-                                        nullptr, nullptr);
-  };
   inPage(busy, "window.typed = 'a letter'");
-  work("5");
+  keepBusy(busy, "5");
   root->showComputerUseTasks();
   EXPECT_EQ(inPage(busy, "return window.typed"), "a letter");
 
-  work("600");
+  keepBusy(busy);
   root->open("/downloads");
   const SheetOver main(window());
   runUntil([&] { return main.sheet() != nullptr; });

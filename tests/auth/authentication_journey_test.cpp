@@ -28,6 +28,15 @@ class AuthenticationJourney : public SessionJourney {
     form.click("submit");
     return result();
   }
+  /// As `submit`, while the answer stays away.
+  std::string submitInVain() {
+    const auto requests = [&] { return sandbox.ask("GET", "/requests").size(); };
+    const auto before = requests();
+    form.click("submit");
+    runUntil([&] { return requests() > before; });
+    clock.turn(1min);
+    return result();
+  }
   std::string result() const {
     runUntil([&] { return session || gtk_widget_is_sensitive(form.find("submit")); });
     return session ? "signed in" : form.title() + ": " + form.message();
@@ -70,11 +79,7 @@ TEST_F(AuthenticationJourney, GoesOnAfterAConfirmationWhoseAnswerWasLost) {
   const auto code = sandbox.codeFor("mary@example.test");
   form.type("code", code);
   sandbox.ask("POST", "/failures", {{"at", "*/ConfirmSignUp"}, {"held", true}});
-  const auto patience = spawn([&]() -> Task<> {
-    co_await Clock::system().sleep(500ms);
-    clock.turn(1min);
-  });
-  EXPECT_EQ(submit(),
+  EXPECT_EQ(submitInVain(),
             "Verify your email: Connect to the internet to continue. Previously saved content stays on this "
             "device.");
   sandbox.ask("DELETE", "/failures");
@@ -142,11 +147,7 @@ TEST_F(AuthenticationJourney, ExplainsWhatWentWrongAndSignsInAfterwards) {
       "network has a sign-in page.");
   sandbox.ask("DELETE", "/failures");
   sandbox.ask("POST", "/failures", {{"at", "*/InitiateAuth"}, {"silence", true}});
-  const auto patience = spawn([&]() -> Task<> {
-    co_await Clock::system().sleep(500ms);
-    clock.turn(1min);
-  });
-  EXPECT_EQ(submit(), kOffline);
+  EXPECT_EQ(submitInVain(), kOffline);
   sandbox.ask("DELETE", "/failures");
 
   EXPECT_EQ(submit(), "signed in");

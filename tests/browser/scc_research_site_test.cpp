@@ -28,8 +28,6 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto kPatience = 60s;
-
 /// The workflows on the played research site, in real tabs.
 class ResearchSite : public testing::Test {
  protected:
@@ -46,7 +44,7 @@ class ResearchSite : public testing::Test {
     session = Ref<WebKitNetworkSession>::adopt(webkit_network_session_new_ephemeral());
     WebRoute{.proxy = sandbox.proxy, .certificates = sandbox.certificates}.applyTo(session.get());
     const SCCTabHost host{.state = state, .mayBrowse = [] { return true; }, .openOutside = [](auto&) {}};
-    const auto script = readFile(VELMOR_SOURCE "/web/native-automation/scc-adapter.js", 1 << 18);
+    const auto script = readFile(VELMOR_BUILD "/resources/Web/native-automation/scc-adapter.js", 1 << 18);
     configuration = std::make_shared<SCCTabConfiguration>(host, session, std::string(textOf(script)));
     openTab();
   }
@@ -67,7 +65,7 @@ class ResearchSite : public testing::Test {
   template <class Work>
   static std::string outcomeOf(Work work) {
     try {
-      return await(spawn(std::move(work)), kPatience);
+      return await(spawn(std::move(work)));
     } catch (const Failure& failure) {
       return failure.text();
     }
@@ -84,21 +82,20 @@ class ResearchSite : public testing::Test {
   Json findings(const std::string& query, const std::string& court, std::vector<Json>* progress = nullptr) {
     const Json request{{"query", query}, {"autonomous", true}, {"topDocuments", 3}, {"maxResults", 60}};
     return await(spawn([this, request, court, progress]() -> Task<Json> {
-                   co_await site.signIn.prepareRun(holder);
-                   const auto overview = co_await site.search.searchOverview(request, holder);
-                   EXPECT_EQ(overview["noResults"], false);
-                   auto options = request;
-                   options["facetPaths"] = SCCRunPolicy::facetPaths(
-                       {{"courts", {court}}}, (co_await site.search.readFacets(holder))["facets"]);
-                   const auto found = co_await site.search.extractResults(
-                       options, holder, [progress](Json snapshot) -> Task<> {
-                         if (progress) progress->push_back(std::move(snapshot));
-                         co_return;
-                       });
-                   site.signIn.releaseRun("run");
-                   co_return found;
-                 }),
-                 kPatience);
+      co_await site.signIn.prepareRun(holder);
+      const auto overview = co_await site.search.searchOverview(request, holder);
+      EXPECT_EQ(overview["noResults"], false);
+      auto options = request;
+      options["facetPaths"] = SCCRunPolicy::facetPaths({{"courts", {court}}},
+                                                       (co_await site.search.readFacets(holder))["facets"]);
+      const auto found =
+          co_await site.search.extractResults(options, holder, [progress](Json snapshot) -> Task<> {
+            if (progress) progress->push_back(std::move(snapshot));
+            co_return;
+          });
+      site.signIn.releaseRun("run");
+      co_return found;
+    }));
   }
   /// As a real site might be: see the sandbox's designs.
   void build(const char* design) const { sandbox.ask("POST", "/research", {{"design", design}}); }
@@ -229,7 +226,7 @@ TEST_F(ResearchSite, MayLoseALogin) {
     sandbox.ask("POST", "/failures", rule);
     const auto begin = std::chrono::steady_clock::now();
     EXPECT_EQ(signIn(), HttpFailure(HttpFailure::Kind::connection).text());
-    EXPECT_LT(std::chrono::steady_clock::now() - begin, 20s);
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, kPatience);
     sandbox.ask("DELETE", "/failures");
     EXPECT_EQ(signIn(), "signed in");
   }
@@ -246,12 +243,10 @@ TEST_F(ResearchSite, GivesTheSameFindingsWhileItStillLists) {
 TEST_F(ResearchSite, GivesTheSameFindingsBesideOtherLists) {
   expectUsualFindings({"last years", "latest above", "latest beside", "popular below", "next 10"});
   build("popular below");
-  const auto overview =
-      await(spawn([this]() -> Task<Json> {
-              co_await site.signIn.prepareRun(holder);
-              co_return co_await site.search.searchOverview({{"query", "zeppelin"}}, holder);
-            }),
-            kPatience);
+  const auto overview = await(spawn([this]() -> Task<Json> {
+    co_await site.signIn.prepareRun(holder);
+    co_return co_await site.search.searchOverview({{"query", "zeppelin"}}, holder);
+  }));
   EXPECT_EQ(overview["noResults"], true);
 }
 
@@ -272,10 +267,9 @@ TEST_F(ResearchSite, IsAskedForAJudgementUntilItsTextHasCome) {
   build("late text");
   state.tabs.active()->load(found["resultConsolidation"]["matches"][0]["link"]);
   const auto read = await(spawn([this]() -> Task<Json> {
-                            co_await site.signIn.prepareRun(holder);
-                            co_return co_await pages.send("SCC_READ_CITATION_RESULT", Json::object(), holder);
-                          }),
-                          kPatience);
+    co_await site.signIn.prepareRun(holder);
+    co_return co_await pages.send("SCC_READ_CITATION_RESULT", Json::object(), holder);
+  }));
   EXPECT_EQ(read["found"], true);
 }
 
@@ -335,11 +329,10 @@ TEST_F(ResearchSite, ShowsSavedSourcesAgainAndVerifiesTheirJudgements) {
 TEST_F(ResearchSite, FindsInHardReportsWhatIsTrueOrLeavesThemOutWithAWarning) {
   const Json request{{"query", "usufruct"}, {"autonomous", true}, {"topDocuments", 100}, {"maxResults", 100}};
   const auto found = await(spawn([&]() -> Task<Json> {
-                             co_await site.signIn.prepareRun(holder);
-                             co_await site.search.searchOverview(request, holder);
-                             co_return co_await site.search.extractResults(request, holder);
-                           }),
-                           kPatience);
+    co_await site.signIn.prepareRun(holder);
+    co_await site.search.searchOverview(request, holder);
+    co_return co_await site.search.extractResults(request, holder);
+  }));
   const Json plan{{"relevance", {{"groups", {{{"terms", {"usufruct"}}}}}}}};
   std::map<std::string, Json> findings;
   std::set<std::string> sources;

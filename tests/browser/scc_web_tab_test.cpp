@@ -49,6 +49,7 @@ class WebTab : public testing::Test {
                           .mayBrowse = [this] { return isSignedIn; },
                           .openOutside = [this](const auto& url) { outside.push_back(url); },
                           .missed = [this](const auto&) { ++missed; },
+                          .ended = [this](const auto&) { ++ended; },
                           .isWatched = [this] { return isWatched; }};
     return std::make_shared<SCCWebTab>(std::make_shared<SCCTabConfiguration>(host, session, adapter), clock);
   }
@@ -71,12 +72,24 @@ class WebTab : public testing::Test {
     return running;
   }
 
+  /// How long the page goes on asking, unseen, until its title says that it is quiet.
+  Clock::Duration quietens(const ParentWindow& parent) {
+    const auto begin = clock.now();
+    runUntil([&] {
+      EXPECT_FALSE(parent.sheet());
+      clock.turn(100ms);
+      return tab->title() == "quiet";
+    });
+    return clock.now() - begin;
+  }
+
   PlayedClock clock;
   PlayedWeb web{std::string(build::kResearchHost), "other.test"};
   SCCBrowserState state;
   bool isSignedIn = true;
   bool isWatched = true;
   int missed = 0;
+  int ended = 0;
   std::vector<std::string> outside;
   Ref<WebKitNetworkSession> session =
       Ref<WebKitNetworkSession>::adopt(webkit_network_session_new_ephemeral());
@@ -141,6 +154,33 @@ TEST_F(WebTab, LoadsAgainWhatCouldNotBeReached) {
   EXPECT_EQ(missed, 1);
 }
 
+TEST_F(WebTab, LoadsTheLinkAgainThatFailedAndNotThePageBeforeIt) {
+  constexpr auto kForm =
+      "const form = document.createElement('form'); form.method = 'post';"
+      "form.action = '/next'; document.body.append(form); form.submit()";
+  for (const auto& [leaves, comes] : {std::pair("location = '/next'", "/next"), {kForm, "/"}}) {
+    open("/");
+    WebRoute{.proxy = "http://127.0.0.1:1"}.applyTo(session.get());
+    missed = 0;
+    inPage(tab->widget(), leaves);
+    runUntil([&] { return missed == 1; });
+    EXPECT_TRUE(isAt(tab, "/"));
+    web.route.applyTo(session.get());
+    tab->reload();
+    runUntil([&] { return !tab->isLoading(); });
+    EXPECT_TRUE(isAt(tab, comes)) << leaves;
+  }
+
+  open("/");
+  inPage(tab->widget(), "location = '/silent'");
+  runUntil([&] { return tab->isLoading(); });
+  clock.turn(61s);
+  runUntil([&] { return tab->hasFailed(); });
+  EXPECT_EQ(missed, 2);
+  tab->reload();
+  EXPECT_TRUE(isAt(tab, "/silent"));
+}
+
 TEST_F(WebTab, ComesBackOnceWhenItsProcessDies) {
   open("/");
   const auto waits = begin({{"wait", true}});
@@ -149,20 +189,24 @@ TEST_F(WebTab, ComesBackOnceWhenItsProcessDies) {
   EXPECT_THROW(await(waits), DesktopFailure);
   runUntil([&] { return tab->address() && !tab->isLoading(); });
   EXPECT_EQ(call(), (Json{{"at", "/"}}));
+  EXPECT_EQ(ended, 0);
   kill();
-  runUntil([&] { return !tab->address(); });
+  runUntil([&] { return ended == 1; });
+  EXPECT_FALSE(tab->address());
   EXPECT_EQ(failureOf(), kCancelled);
   EXPECT_FALSE(tab->isLoading());
+  // It would keep the keyboard.
+  EXPECT_FALSE(gtk_widget_get_can_focus(tab->widget()));
   tab->reload();
   runUntil([&] { return tab->address() && !tab->isLoading(); });
   EXPECT_EQ(call(), (Json{{"at", "/"}}));
+  EXPECT_TRUE(gtk_widget_get_can_focus(tab->widget()));
 }
 
 TEST_F(WebTab, LeavesAPageThatKeepsItsProcessBusy) {
   open("/");
   const auto waits = begin({{"wait", true}});
-  inPage(tab->widget(), "setTimeout(() => { for (;;); }, 300)");
-  await(Clock::system().sleep(700ms));
+  keepBusy(tab->widget());
   tab->load(onSite("/next"));
   clock.turn(16s);
   EXPECT_THROW(await(waits), DesktopFailure);
@@ -173,8 +217,7 @@ TEST_F(WebTab, LeavesAPageThatKeepsItsProcessBusy) {
 TEST_F(WebTab, EndsAPageThatLeavesWorkWithoutAnAnswer) {
   open("/");
   const auto waits = begin({{"wait", true}});
-  inPage(tab->widget(), "setTimeout(() => { for (;;); }, 300)");
-  await(Clock::system().sleep(700ms));
+  keepBusy(tab->widget());
   for (const auto span : {10s, 30s}) {
     EXPECT_FALSE(waits.ended());
     clock.turn(span);
@@ -339,13 +382,7 @@ TEST_F(WebTab, FreesThePersonFromAPageThatNeverStopsAsking) {
     adw_message_dialog_response(ADW_MESSAGE_DIALOG(parent.sheet()), "consent");
     runUntil([&] { return !parent.sheet(); });
   }
-  for (int unseen = 0; unseen < 2; ++unseen) {
-    await(Clock::system().sleep(300ms));
-    EXPECT_FALSE(parent.sheet());
-    EXPECT_EQ(tab->title(), "page");
-    clock.turn(1s);
-  }
-  runUntil([&] { return tab->title() == "quiet"; });
+  EXPECT_GE(quietens(parent), 2s);
 }
 
 TEST_F(WebTab, FreesThePersonFromWindowsThatAskInTurn) {
@@ -363,10 +400,7 @@ TEST_F(WebTab, FreesThePersonFromWindowsThatAskInTurn) {
     runUntil([&] { return !parent.sheet(); });
   }
   alertInNewTab();
-  await(Clock::system().sleep(600ms));
-  EXPECT_FALSE(parent.sheet());
-  clock.turn(1s);
-  runUntil([&] { return tab->title() == "quiet"; });
+  EXPECT_GE(quietens(parent), 1s);
 }
 
 TEST_F(WebTab, SavesTheOnePdfThatIsAwaited) {

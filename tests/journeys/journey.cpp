@@ -9,9 +9,6 @@
 namespace velmor::test {
 namespace {
 
-// Longer than the program waits for anybody else.
-constexpr std::chrono::seconds kPatience{40};
-
 /// The first widget on the screen that fits, in any window.
 template <class Fits>
 GtkWidget* onScreen(const Fits& fits) {
@@ -37,7 +34,7 @@ template <class Fits>
 GtkWidget* awaited(const std::string& what, const Fits& fits) {
   GtkWidget* found = nullptr;
   try {
-    runUntil([&] { return (found = onScreen(fits)) != nullptr; }, kPatience);
+    runUntil([&] { return (found = onScreen(fits)) != nullptr; });
   } catch (const std::runtime_error&) {
     throw std::runtime_error("nobody sees " + what + ", but:" + textOnScreen());
   }
@@ -184,12 +181,10 @@ std::string Journey::answer() const { return answerInPage(page()); }
 void Journey::reads(const std::string& text) const {
   std::string shown;
   try {
-    runUntil(
-        [&] {
-          shown = inPage(page(), "return document.body.innerText");
-          return shown.find(text) != std::string::npos;
-        },
-        kPatience);
+    runUntil([&] {
+      shown = inPage(page(), "return document.body.innerText");
+      return shown.find(text) != std::string::npos;
+    });
   } catch (const std::runtime_error&) {
     throw std::runtime_error("the page does not say " + text + ", but:\n" + shown);
   }

@@ -41,7 +41,7 @@ class SavingACase : public Journey {
       runUntil([&] { return latestDownload() > before || std::chrono::steady_clock::now() > enough; });
     std::this_thread::sleep_for(std::chrono::milliseconds(random() % 700));
     g_subprocess_send_signal(program.get(), signal);
-    runUntil([&] { return !g_subprocess_get_identifier(program.get()); }, std::chrono::minutes(1));
+    runUntil([&] { return !g_subprocess_get_identifier(program.get()); });
     return std::string(isOffline ? "offline" : "online") + (signal == SIGKILL ? ", killed" : ", quit");
   }
   double latestDownload() const {

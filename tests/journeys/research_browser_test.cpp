@@ -13,7 +13,6 @@ using namespace velmor::test;
 namespace {
 
 constexpr auto kTitle = "SCC Online — Computer Use";
-constexpr std::chrono::seconds kPatience{40};
 
 /// Ada is signed in and works on the research site.
 class ResearchBrowser : public Journey {
@@ -40,7 +39,7 @@ class ResearchBrowser : public Journey {
   /// Waits for a page on which this script returns something.
   static void siteHas(const std::string& script) {
     try {
-      runUntil([&] { return site() && onSite("return Boolean(" + script + ")") == "true"; }, kPatience);
+      runUntil([&] { return site() && onSite("return Boolean(" + script + ")") == "true"; });
     } catch (const std::runtime_error&) {
       throw std::runtime_error("the site does not have " + script + ", but:\n" +
                                onSite("return location.pathname + document.body.innerText.slice(0, 500)"));
@@ -72,7 +71,11 @@ class ResearchBrowser : public Journey {
 }  // namespace
 
 TEST_F(ResearchBrowser, ServesAPersonAndForgetsThemWithTheirAccount) {
+  sandbox.ask("POST", "/failures", {{"at", "CONNECT www.research-site.test"}, {"drop", true}});
   click("SCC Online");
+  sees("SCC can't be reached. Check your internet connection, then press Reload.");
+  sandbox.ask("DELETE", "/failures");
+  press("Reload");
   siteSays("Password");
   logIn();
   siteSays("Keyword search");
@@ -103,7 +106,7 @@ TEST_F(ResearchBrowser, ServesAPersonAndForgetsThemWithTheirAccount) {
   EXPECT_EQ(count(), 2);
   type("Search SCC or enter a citation", "what Ada looks for");
   await(services().auth.eraseAccount(services().accounts.requireAccount().ownerId));
-  runUntil([&] { return !window() && count() == 0; }, kPatience);
+  runUntil([&] { return !window() && count() == 0; });
 
   sandbox.ask("POST", "/users", {{"email", "bea@example.test"}, {"password", "secret"}, {"name", "Bea"}});
   signIn("bea@example.test", "secret");
@@ -154,11 +157,11 @@ TEST_F(ResearchBrowser, LetsAQuestionGoOnAlsoIfThePersonTurnsAwayWhileSigningIn)
   const auto waits = [&] {
     return services().runs.store.require(id).status() == SCCRunRecord::Status::needsConnection;
   };
-  runUntil(waits, kPatience);
+  runUntil(waits);
   siteSays("one-time password");
   onSite("document.querySelector('[autocomplete=one-time-code]').value = '" +
          sandbox.codeFor("grace.hopper") + "'");
   onSite("document.querySelector('[autocomplete=one-time-code]').form.querySelector('button').click()");
   gtk_window_present(GTK_WINDOW(gtk_widget_get_root(page())));
-  runUntil([&] { return !waits(); }, kPatience);
+  runUntil([&] { return !waits(); });
 }

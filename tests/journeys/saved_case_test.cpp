@@ -36,7 +36,7 @@ class SavedCase : public Journey {
     return inPage(page(), "return " + line(title) + "?.querySelector('.state').innerText");
   }
   void waitUntil(const std::string& title, const std::string& state) const {
-    runUntil([&] { return stateOf(title).starts_with(state); }, std::chrono::seconds(60));
+    runUntil([&] { return stateOf(title).starts_with(state); });
   }
   void clickAt(const std::string& title, const std::string& button) const {
     const auto found = "[..." + line(title) + "?.querySelectorAll('button') ?? []].find((each) => " +

@@ -84,10 +84,10 @@ class Voice : public Journey {
   }
   void steer(const std::string& method) const { ask("VelmorSpeech", method, "{playbackId: 'p'}"); }
   void waitUntil(const std::string& status) const {
-    runUntil([&] { return playback["status"] == status; }, 60s);
+    runUntil([&] { return playback["status"] == status; });
   }
   void waitForSegment(std::size_t index) const {
-    runUntil([&] { return begun.size() > index; }, 60s);
+    runUntil([&] { return begun.size() > index; });
   }
 
   const PrivateDisplay display;  // Dictation ends when another window takes the focus.

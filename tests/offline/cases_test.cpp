@@ -37,8 +37,16 @@ TEST_F(SavedCases, AreWholeAndLeaveWhatIsAlsoKeptByItself) {
   for (const std::string kept : {"lease", "appeal"}) read(document(kept), kept + "-pdf");
 }
 
+TEST_F(SavedCases, GoOnByThemselvesAfterAnInterruption) {
+  fail("*/offline-catalog", {{"drop", true}, {"times", 1}});
+  saveCase();
+  settle();
+  EXPECT_EQ(onlyGroup().error, std::nullopt);
+  EXPECT_EQ(status().pinnedResources, 3);
+}
+
 TEST_F(SavedCases, TryAgainWhenTheyAreSavedAgain) {
-  fail("*/offline-catalog", {{"drop", true}});
+  fail("*/offline-catalog", {{"status", 403}});
   saveCase();
   settle();
   EXPECT_EQ(onlyGroup().error, "Case discovery could not finish. Retry when connected.");

@@ -36,7 +36,7 @@ class OfflineJourney : public SessionJourney {
   /// Saves it and waits for what becomes of that.
   OfflineJob save(const ContentResource& resource) {
     const auto job = await(offline.save(resource, "manual", false, account()));
-    return await(offline.waitForJob(job.id, account()), std::chrono::minutes(1));
+    return await(offline.waitForJob(job.id, account()));
   }
   OfflineStatus status() {
     return await(vault.run([](OfflineVault& opened) { return opened.status(); }));
@@ -61,13 +61,11 @@ class OfflineJourney : public SessionJourney {
   }
   /// Until nothing waits or runs any more.
   void settle() {
-    runUntil(
-        [this] {
-          const auto now = status();
-          return std::ranges::none_of(now.jobs, isActive) &&
-                 std::ranges::none_of(now.groups, &OfflineDownloadGroup::discovering);
-        },
-        std::chrono::minutes(1));
+    runUntil([this] {
+      const auto now = status();
+      return std::ranges::none_of(now.jobs, isActive) &&
+             std::ranges::none_of(now.groups, &OfflineDownloadGroup::discovering);
+    });
   }
   /// The files of this kind of place in the vaults of all accounts.
   std::size_t filesIn(const std::string& place) const {

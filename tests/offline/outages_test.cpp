@@ -54,7 +54,7 @@ class Outages : public testing::Test, protected ContentWorld {
     await(jobs.save(std::move(requests), account()));
   }
   void pass(Clock::Duration duration) {
-    constexpr auto kStep = 5s;
+    constexpr auto kStep = 10s;
     for (Clock::Duration passed{}; passed < duration; passed += kStep) {
       clock.turn(kStep);
       settle();

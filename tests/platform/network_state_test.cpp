@@ -5,6 +5,7 @@
 
 #include "core/clock.h"
 #include "core/notifications.h"
+#include "platform/connections_lost.h"
 #include "support/loop.h"
 
 using namespace velmor;
@@ -21,6 +22,9 @@ void report(bool hasWayOut) {
 TEST(NetworkState, AnnouncesOnlyWhatChangedAndDoubtsConnectionsEachTime) {
   int doubts = 0;
   const auto doubtful = observe<ConnectionsInDoubt>([&](const auto&) { ++doubts; });
+  // They end loads that are under way, and the computer still has the same way out.
+  int losses = 0;
+  const auto losing = observe<ConnectionsLost>([&](const auto&) { ++losses; });
   std::vector<bool> seen;
   const auto observer =
       observe<NetworkStateChanged>([&](const auto& event) { seen.push_back(event.connected); });
@@ -33,16 +37,16 @@ TEST(NetworkState, AnnouncesOnlyWhatChangedAndDoubtsConnectionsEachTime) {
   runReady();
   EXPECT_EQ(seen, (std::vector{!connected, connected}));
   EXPECT_EQ(doubts, 4);
+  EXPECT_EQ(losses, 0);
 }
 
 TEST(NetworkState, IsThereAlsoByTheProxyOfAnOffice) {
   SystemNetworkState system;
   system.set(false);
-  // At first its name can't be looked up yet.
-  g_setenv("https_proxy", "http://nowhere.invalid:3128", TRUE);
   report(false);
   await(Clock::system().sleep(std::chrono::seconds(1)));
   EXPECT_FALSE(system.connected());
+  // Nothing tells when it is set.
   g_setenv("https_proxy", "http://127.0.0.1:3128", TRUE);
   runUntil([&] { return system.connected(); });
 }

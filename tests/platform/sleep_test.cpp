@@ -11,6 +11,7 @@
 
 #include "core/notifications.h"
 #include "core/spawn.h"
+#include "platform/connections_lost.h"
 #include "platform/gio.h"
 #include "support/loop.h"
 #include "support/played_clock.h"
@@ -98,6 +99,8 @@ TEST(SleepWatch, HoldsSleepBackForLastingWorkUpToThreeSeconds) {
     spawnLasting([&saved]() -> Task<> { co_await saved.wait(); });
   });
   const auto waking = observe<SystemDidWake>([&](const auto&) { awake = true; });
+  int losses = 0;
+  const auto losing = observe<ConnectionsLost>([&](const auto&) { ++losses; });
 
   login.announce(true);
   runUntil([&] { return !awake; });
@@ -108,6 +111,7 @@ TEST(SleepWatch, HoldsSleepBackForLastingWorkUpToThreeSeconds) {
 
   login.announce(false);
   runUntil([&] { return awake && login.isHeldBack(); });
+  EXPECT_EQ(losses, 1);
 
   saved = {};
   login.announce(true);

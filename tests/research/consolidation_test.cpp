@@ -69,14 +69,30 @@ TEST(Consolidation, KeepsTwentyParagraphsAndTheBestOfEachJudgementFirst) {
   EXPECT_EQ(*ranks.rbegin(), 20);
 }
 
-TEST(Consolidation, KeepsTheViewToWhichACourtDoesNotSubscribe) {
+TEST(Consolidation, TellsNoticesOfTheSiteFromWhatACourtSays) {
   const Json plan = {{"relevance", {{"groups", {{{"terms", {"lease"}}}}}}}};
-  const std::string view = "We are unable to subscribe to the view that the lease had ended.";
-  const Json paragraphs = {{{"text", "Subscribe to our digest of judgments on every lease."}},
-                           {{"text", view}}};
-  const auto findings = SCCRunPolicy::consolidate({{{"matches", {matchOf("a", paragraphs)}}}}, plan);
-  ASSERT_EQ(findings.at(0)["paragraphs"].size(), 1);
-  EXPECT_EQ(findings[0]["paragraphs"][0]["text"], view);
+  const std::set<std::string> said = {
+      "We are unable to subscribe to the view that the lease had ended.",
+      "By this lease the land was granted, all rights reserved, for ten years.",
+      "All rights reserved to the owner end with the lease.",
+      "The false page asked the tenant: please login to see your lease.",
+  };
+  Json paragraphs = Json::array();
+  for (const auto& text : said) paragraphs.push_back({{"text", text}});
+  for (const auto* notice : {
+           "Subscribe to our digest of judgments on every lease.",
+           "Please login to read what other courts say of a lease.",
+           "Copyright SCC. All rights reserved. Lease and Rent Reports.",
+           "© 2024 Lease and Rent Reports. All rights reserved.",
+           "All rights reserved. Lease and Rent Reports, Lucknow.",
+       }) {
+    paragraphs.push_back({{"text", notice}});
+  }
+  std::set<std::string> found;
+  for (const auto& source : SCCRunPolicy::consolidate({{{"matches", {matchOf("a", paragraphs)}}}}, plan)) {
+    for (const auto& paragraph : source["paragraphs"]) found.insert(paragraph["text"]);
+  }
+  EXPECT_EQ(found, said);
 }
 
 TEST(Consolidation, GivesNoJudgementTheWordsOfAnotherOnTheSamePage) {

@@ -1,3 +1,4 @@
+#include "core/identifiers.h"
 #include "runs/computer_use_api.h"
 #include "runs/computer_use_capabilities.h"
 #include "runs/scc_run_record.h"
@@ -63,6 +64,19 @@ TEST_F(ServiceClient, TakesNoWordOfAProxyForTheServices) {
   // No gateway knows what became of the money.
   EXPECT_EQ(answered(500, {{"billing", {{"refunded", true}}}}, "application/json", "runs"),
             "planning_failed");
+}
+
+/// Or else a question that the service can't plan would be asked again and again, without a growing pause.
+TEST_F(ServiceClient, TakesWhatTheServiceKnowsOfARunForNoService) {
+  std::vector<bool> served;
+  const auto answers =
+      observe<SCCServiceAnswered>([&](const auto& answer) { served.push_back(answer.hasServed); });
+  EXPECT_THROW(
+      await(client.controlRequest("GET", "runs/by-key/" + newUuid(), nullptr, accounts->requireAccount())),
+      SCCControlFailure);
+  answered(409, {{"error_code", "scc_price_changed"}});
+  runReady();
+  EXPECT_EQ(served, (std::vector{false, true}));
 }
 
 TEST_F(ServiceClient, AsksNothingWithoutANetworkOrForAnotherAccount) {

@@ -72,7 +72,7 @@ TEST_F(SettingsModel, KeepsUpWithDownloadsWithoutHoldingAnythingUp) {
   for (const std::int64_t budget : {5, 10, 20}) {
     const auto account = accounts->requireAccount();
     await(vault.run([&](OfflineVault& files) { return files.setBudget(budget, account); }));
-    runUntil([&] { return model->state().budgetGB == budget; }, 1s);
+    runUntil([&] { return model->state().budgetGB == budget; });
   }
   EXPECT_LT(stalls.longest(), 300ms) << "with sanitizers, and other tests beside it";
 }

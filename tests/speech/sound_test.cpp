@@ -69,7 +69,7 @@ class SoundTrouble : public SpeechPage {
       }
       return condition();
     };
-    runUntil(isMet, 60s);  // With sanitizers the recogniser starts slowly.
+    runUntil(isMet);
   }
 
   bool isFrozen = false;

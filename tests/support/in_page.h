@@ -27,6 +27,13 @@ inline std::string inPage(GtkWidget* page, const std::string& script, const char
   }(view, script, world));
 }
 
+/// Keeps the page's process busy, whatever else it is told from now on.
+inline void keepBusy(GtkWidget* page, const std::string& seconds = "Infinity") {
+  const auto script = "for (const end = Date.now() + 1000 * " + seconds + "; Date.now() < end;);";
+  webkit_web_view_evaluate_javascript(WEBKIT_WEB_VIEW(page), script.c_str(), -1, nullptr, nullptr, nullptr,
+                                      nullptr, nullptr);
+}
+
 /// Begins a call of the program as its page does. `answerInPage` gives the answer.
 inline void askFromPage(GtkWidget* page, const std::string& plugin, const std::string& method,
                         const std::string& options = "{}") {

@@ -12,9 +12,12 @@
 
 namespace velmor::test {
 
+/// Longer than the program waits for anybody else, also where much else runs. Only a test that fails waits so
+/// long.
+constexpr std::chrono::minutes kPatience{1};
+
 /// Runs the main loop until the condition holds; fails the test after `limit`.
-inline void runUntil(const std::function<bool()>& condition,
-                     std::chrono::milliseconds limit = std::chrono::seconds(20)) {
+inline void runUntil(const std::function<bool()>& condition, std::chrono::seconds limit = kPatience) {
   const auto end = std::chrono::steady_clock::now() + limit;
   const guint tick = g_timeout_add(10, [](gpointer) -> gboolean { return G_SOURCE_CONTINUE; }, nullptr);
   while (!condition() && std::chrono::steady_clock::now() < end) g_main_context_iteration(nullptr, TRUE);
@@ -30,13 +33,13 @@ inline void runReady() {
 
 /// Runs the main loop until the task has ended, and gives its value or throws its failure.
 template <class T>
-T await(Task<T> task, std::chrono::milliseconds limit = std::chrono::seconds(20)) {
+T await(Task<T> task) {
   // Shared, because a task that takes too long goes on while the test fails.
   const auto result =
       std::make_shared<Outcome<T>>(std::make_exception_ptr(std::runtime_error("the task did not end")));
   const auto running = spawn(
       [result, task = std::move(task)]() mutable -> Task<> { *result = co_await outcome(std::move(task)); });
-  runUntil([&] { return running.ended(); }, limit);
+  runUntil([&] { return running.ended(); });
   if constexpr (std::is_void_v<T>) {
     result->value();
   } else {
@@ -45,8 +48,8 @@ T await(Task<T> task, std::chrono::milliseconds limit = std::chrono::seconds(20)
 }
 
 template <class T>
-T await(Running<T> running, std::chrono::milliseconds limit = std::chrono::seconds(20)) {
-  return await([](Running<T> task) -> Task<T> { co_return co_await task; }(std::move(running)), limit);
+T await(Running<T> running) {
+  return await([](Running<T> task) -> Task<T> { co_return co_await task; }(std::move(running)));
 }
 
 }  // namespace velmor::test

@@ -14,6 +14,7 @@
 #include "core/json.h"
 #include "places.h"
 #include "platform/gobject.h"
+#include "support/loop.h"
 #include "support/temporary_folder.h"
 
 namespace velmor::test {
@@ -25,7 +26,7 @@ class Sandbox {
     process_ = Ref<GSubprocess>::adopt(g_subprocess_new(G_SUBPROCESS_FLAGS_STDERR_SILENCE, nullptr,
                                                         "/usr/bin/python3", VELMOR_SOURCE "/sandbox/serve.py",
                                                         "--state", folder_.path().c_str(), nullptr));
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+    const auto end = std::chrono::steady_clock::now() + kPatience;
     const auto ready = folder_.path() / "sandbox.json";
     while (!std::filesystem::exists(ready)) {
       if (!process_ || std::chrono::steady_clock::now() > end) throw std::runtime_error("no sandbox");

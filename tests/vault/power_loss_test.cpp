@@ -17,6 +17,20 @@ class VaultPowerLoss : public VaultTest {
     save(judgment("J1"), text);
     reported.push_back(disk.steps());
   }
+  /// Opens the vault as each kind of crash leaves it after each step.
+  void afterEachCrash(const std::function<void(std::size_t step)>& look) {
+    for (const Crash crash : {Crash::keepsAll, Crash::losesContents, Crash::losesNames}) {
+      for (std::size_t step = 0; step <= disk.steps(); ++step) {
+        SCOPED_TRACE("crash " + std::to_string(static_cast<int>(crash)) + " after step " +
+                     std::to_string(step));
+        std::filesystem::remove_all(root);
+        disk.after(step).restore(folder.path(), crash);
+        vault = std::make_unique<OfflineVault>(root, accounts, clock);
+        look(step);
+        EXPECT_EQ(orphans(), std::vector<std::string>());
+      }
+    }
+  }
 
   RecordingFiles disk{folder.path()};
   std::vector<std::size_t> reported;  // the steps after which each was reported as saved
@@ -28,20 +42,12 @@ TEST_F(VaultPowerLoss, NeverCostsWhatWasReportedAsSaved) {
   const std::vector<std::string> texts = {"none", "first", "second"};
   saveText(texts[1]);
   saveText(texts[2]);
-  for (const Crash crash : {Crash::keepsAll, Crash::losesContents, Crash::losesNames}) {
-    for (std::size_t step = 0; step <= disk.steps(); ++step) {
-      SCOPED_TRACE("crash " + std::to_string(static_cast<int>(crash)) + " after step " +
-                   std::to_string(step));
-      std::filesystem::remove_all(root);
-      disk.after(step).restore(folder.path(), crash);
-      vault = std::make_unique<OfflineVault>(root, accounts, clock);
-      const std::string text = isSaved(judgment("J1")) ? read(judgment("J1")) : "none";
-      const auto saved = static_cast<std::size_t>(
-          std::ranges::count_if(reported, [&](std::size_t steps) { return steps <= step; }));
-      EXPECT_TRUE(text == texts[saved] || text == texts[std::min(saved + 1, texts.size() - 1)]) << text;
-      EXPECT_EQ(orphans(), std::vector<std::string>());
-    }
-  }
+  afterEachCrash([&](std::size_t step) {
+    const std::string text = isSaved(judgment("J1")) ? read(judgment("J1")) : "none";
+    const auto saved = static_cast<std::size_t>(
+        std::ranges::count_if(reported, [&](std::size_t steps) { return steps <= step; }));
+    EXPECT_TRUE(text == texts[saved] || text == texts[std::min(saved + 1, texts.size() - 1)]) << text;
+  });
 }
 
 TEST_F(VaultPowerLoss, LeavesCachedAssetsWholeOrForgotten) {
@@ -52,17 +58,9 @@ TEST_F(VaultPowerLoss, LeavesCachedAssetsWholeOrForgotten) {
     manifest.assets[0].id = "response";
     await(driver.cache(manifest, text));
   }
-  for (const Crash crash : {Crash::keepsAll, Crash::losesContents, Crash::losesNames}) {
-    for (std::size_t step = 0; step <= disk.steps(); ++step) {
-      SCOPED_TRACE("crash " + std::to_string(static_cast<int>(crash)) + " after step " +
-                   std::to_string(step));
-      std::filesystem::remove_all(root);
-      disk.after(step).restore(folder.path(), crash);
-      vault = std::make_unique<OfflineVault>(root, accounts, clock);
-      const auto found = vault->cachedResponse(reply);
-      const std::string text = found ? read(*found) : "none";
-      EXPECT_TRUE(text == "none" || text == "first" || text == "second") << text;
-      EXPECT_EQ(orphans(), std::vector<std::string>());
-    }
-  }
+  afterEachCrash([&](std::size_t) {
+    const auto found = vault->cachedResponse(reply);
+    const std::string text = found ? read(*found) : "none";
+    EXPECT_TRUE(text == "none" || text == "first" || text == "second") << text;
+  });
 }

@@ -21,7 +21,8 @@ const std::string kResults = "/Members/SearchResult.aspx";
 const std::string kSite = VELMOR_SOURCE "/tests/web/site/";
 
 std::string researchScript() {
-  return std::string(textOf(readFile(VELMOR_SOURCE "/web/native-automation/scc-adapter.js", 262'144)));
+  return std::string(
+      textOf(readFile(VELMOR_BUILD "/resources/Web/native-automation/scc-adapter.js", 262'144)));
 }
 
 /// As in the research browser, whose pages go on working while their window is closed.

@@ -1,0 +1,58 @@
+import { tidy } from "./text.js";
+
+const YEAR = "(?:1[89]|20)\\d\\d";
+const VOLUME = "(?: \\(?\\d{1,3}\\)?)?";
+const REPORTER = "(?: \\(?[A-Z][A-Za-z.&()-]*)";
+// Short orders share a page, and a number in brackets tells them apart.
+const PAGE = " (?:J-)?\\d{1,6}\\b(?:\\(\\d{1,2}\\)| \\(\\d{1,2}\\)(?= *(?:$|[\\n.,;:|·\\])–—-])))?";
+export const CITATION = new RegExp([
+  // "(2019) 4 SCC 512", "2021 SCC OnLine Del 77", "1992 Supp (3) SCC 217", "(1868) LR 3 HL 330"
+  `[([]?\\b${YEAR}\\b[)\\]]?${VOLUME}(?= (?:[^\\d]{0,40}[A-Z]\\.?[A-Z]|Supreme Court Cases|Supp))` +
+    `(?: (?:Supp[a-z.]*|I?L\\.?R\\.?)${VOLUME})?${REPORTER}{1,5}${PAGE}`,
+  // "(2001) 104 Comp Cas 1"
+  `[([]${YEAR}[)\\]] \\d{1,3}(?: [A-Z][A-Za-z.]*){1,3}${PAGE}`,
+  // "AIR 1973 SC 1461", "ILR (1968) 1 Del 59"
+  `\\b(?:[A-Z]{2,}|(?:[A-Z]\\.){2,}) [([]?${YEAR}[)\\]]?${VOLUME}${REPORTER}{1,4}${PAGE}`,
+  // "262 (2019) DLT 123"
+  `\\b\\d{1,3} \\(${YEAR}\\) (?!SCC)[A-Z]{2,5}${PAGE}`,
+  // "ILR 25 Cal 901"
+  `\\bI\\.?L\\.?R\\.? \\d{1,3}${REPORTER}${PAGE}`,
+  // "MANU/SC/0123/2019"
+  `\\bMANU/[A-Z]{2,5}/\\d{4,5}/${YEAR}\\b`,
+  // "2023:DHC:1234-DB"
+  "\\b20\\d\\d:[A-Z-]+:\\d+(?:-[A-Z]+)?\\b",
+].join("|"), "g");
+const MONTHS = ["jan", "feb", "mar", "apr", "may", "jun", "jul", "aug", "sep", "oct", "nov", "dec"];
+const MONTH = "(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*\\.?";
+export const DATE = new RegExp(
+  `\\b\\d{1,2}(?:st|nd|rd|th)?(?: day of)?[ -]${MONTH},?[ -]\\d{4}\\b|` +
+  `\\b${MONTH} \\d{1,2}(?:st|nd|rd|th)?,? \\d{4}\\b|` +
+  "\\b\\d{4}-\\d\\d-\\d\\d(?!\\d)|\\b\\d{1,2}[./-]\\d{1,2}[./-]\\d{4}\\b", "gi");
+
+export const citationsIn = (text) => text.match(CITATION) ?? [];
+export const datesIn = (text) => text.match(DATE) ?? [];
+export const withoutCitations = (text) => tidy(text.replace(CITATION, ""));
+
+/** The same for every spelling of a citation. */
+export const citationKey = (citation) => tidy(citation.toLowerCase().replace(/supreme court cases/g, "scc")
+  .replace(/\b(\p{L})\.(?=\p{L}\b)/gu, "$1").replace(/[^\p{L}\p{N}]+/gu, " "));
+
+export const keysOf = (text) => {
+  const citations = citationsIn(text);
+  return (citations.length ? citations : [text]).map(citationKey).filter(Boolean);
+};
+
+/** Year, month and day as one text, whichever way a date is written; days stand before months. */
+function dayOf(date) {
+  const word = date.toLowerCase().match(/[a-z]{3,}/g)?.find((each) => MONTHS.includes(each.slice(0, 3)));
+  const numbers = date.match(/\d+/g)?.map(Number) ?? [];
+  if (numbers[0] > 999) return numbers.slice(0, 3).join("-");
+  if (word) return [numbers[1], MONTHS.indexOf(word.slice(0, 3)) + 1, numbers[0]].join("-");
+  return numbers.slice(0, 3).reverse().join("-");
+}
+
+export const isSameDay = (one, other) =>
+  datesIn(one).length > 0 && datesIn(other).length > 0 && dayOf(one) === dayOf(other);
+
+/** A citation without what else was typed. */
+export const parseCitation = ({ citation }) => ({ citation: citationsIn(tidy(citation))[0] ?? tidy(citation) });

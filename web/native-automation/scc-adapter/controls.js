@@ -1,0 +1,112 @@
+// Finds buttons, fields and choices as a person does, and uses them.
+
+import { shown, textOf, tidy } from "./text.js";
+
+/** What a control is called, for those who see it and those who hear it. */
+export function nameOf(element) {
+  const isField = element.matches("input, select, textarea");
+  const label = element.getAttribute("aria-labelledby");
+  const spoken = label && label.split(/\s+/).map((id) => element.ownerDocument.getElementById(id)).filter(Boolean);
+  const written = () => {
+    if (!isField) return textOf(element);
+    if (element.matches("[type=submit], [type=button]")) return element.value || "Submit";
+    return [...(element.labels ?? [])].map(textOf).join(" ");
+  };
+  return tidy(spoken?.map(textOf).join(" ") || element.getAttribute("aria-label") || written() ||
+    element.placeholder || element.alt || element.title || (isField ? textBefore(element) : ""));
+}
+
+/** The words just before a field that has no label of its own, as in the cell to its left. */
+function textBefore(field) {
+  for (let around = field, steps = 0; around && steps < 3; around = around.parentElement, ++steps) {
+    for (let before = around.previousSibling; before; before = before.previousSibling) {
+      const text = before.nodeType === Node.ELEMENT_NODE ? textOf(before) : tidy(before.data ?? "");
+      if (text) return text;
+    }
+  }
+  return "";
+}
+
+export const groupOf = (field) => {
+  const group = field.closest("fieldset, [role=group]");
+  return group ? tidy(group.querySelector("legend")?.textContent ?? group.getAttribute("aria-label") ?? "") : "";
+};
+
+/** The closest surroundings of an element that say something, as long as a person takes both in at one glance. */
+export function near(element, pattern, most = 1500) {
+  for (let around = element; around && around !== document.documentElement; around = around.parentElement) {
+    const text = around.textContent.length < 20_000 ? textOf(around) : null;
+    if (text === null || text.length > most) return null;
+    if (pattern.test(text)) return around;
+  }
+  return null;
+}
+
+/** The smallest part of the page around an element that has what is sought; without an element the whole page. */
+export function around(element, has) {
+  let part = element;
+  while (part && !has(part)) part = part.parentElement;
+  return part ?? document;
+}
+
+/** Without what stands at the top of every page, such as a quick search or a newsletter. */
+export const ownOnes = (elements) =>
+  elements.filter((element) => !element.closest("header, nav, [role=banner], [role=navigation]"));
+
+export const all = (selector, root = document) => [...root.querySelectorAll(selector)].filter(shown);
+export const PRESSED = "button, a, summary, input[type=submit], input[type=button], input[type=image], " +
+  "[role=button], [role=link], [role=tab], [role=menuitem], [onclick]";
+export const isEnabled = (control) => !control.disabled && control.getAttribute("aria-disabled") !== "true";
+
+/** The first control with such a name; of several patterns, the earlier counts more. */
+export function controlNamed(patterns, root = document) {
+  const controls = all(PRESSED, root).filter(isEnabled).map((control) => [control, nameOf(control)]);
+  for (const pattern of [patterns].flat()) {
+    const found = controls.find(([, name]) => pattern.test(name));
+    if (found) return found[0];
+  }
+  return null;
+}
+
+/** The button that sends a field: the nearest around it, and rather one that follows. */
+export function buttonFor(field, pattern) {
+  const follows = (button) => field.compareDocumentPosition(button) & Node.DOCUMENT_POSITION_FOLLOWING;
+  let found = null;
+  for (let around = field.parentElement; around && !(found && follows(found)); around = around.parentElement) {
+    const buttons = all("button, input[type=submit], input[type=image], [role=button]", around)
+      .filter((button) => isEnabled(button) && pattern.test(nameOf(button)));
+    found = buttons.find(follows) ?? found ?? buttons[0];
+  }
+  return found;
+}
+
+export const fields = () => all("input, textarea").filter((field) =>
+  field.matches("textarea, :not([type]), [type=text], [type=search], [type=email], [type=tel], [type=number], " +
+    "[type=password]"));
+
+export function fill(field, value) {
+  field.focus();
+  field.value = value;
+  field.dispatchEvent(new InputEvent("input", { bubbles: true, inputType: "insertText", data: String(value) }));
+  field.dispatchEvent(new Event("change", { bubbles: true }));
+}
+
+export const isOn = (choice) => choice.matches("option") ? choice.selected : choice.checked ??
+  ["aria-checked", "aria-selected", "aria-pressed"].some((name) => choice.getAttribute(name) === "true");
+
+export function turn(choice, on = true) {
+  if (isOn(choice) === on) return;
+  if (!choice.matches("option")) return choice.click();
+  const list = choice.closest("select");
+  list.value = choice.value;
+  list.dispatchEvent(new Event("input", { bubbles: true }));
+  list.dispatchEvent(new Event("change", { bubbles: true }));
+}
+
+export const CHOICES = "option, input[type=radio], input[type=checkbox], [role=radio], [role=checkbox], " +
+  "[role=option], [role=tab], [role=menuitemradio], button[aria-pressed]";
+export const choiceName = (choice) => choice.matches("option") ? tidy(choice.text) : nameOf(choice);
+
+/** A choice may be folded away: it counts all the same. */
+export const choicesNamed = (pattern, root = document) =>
+  [...root.querySelectorAll(CHOICES)].filter((choice) => pattern.test(choiceName(choice)));

@@ -1,0 +1,90 @@
+// What lines about a case tell of it: its parties, citation, court and date.
+
+import { wording } from "./wording.js";
+import { isProse, sentenceWords, tidy } from "./text.js";
+import { CITATION, citationKey, citationsIn, DATE, datesIn, withoutCitations } from "./citations.js";
+
+/** Whether two texts name the same parties, one of them perhaps more briefly. */
+export function sameParties(one, other) {
+  const words = (text) => new Set(citationKey(withoutCitations(text)).match(/[\p{L}\p{M}]{3,}|\p{N}+/gu));
+  const [fewer, more] = [words(one), words(other)].sort((first, second) => first.size - second.size);
+  return fewer.size > 0 && [...fewer].every((word) => more.has(word));
+}
+
+/** A line as far as it does not lead to another case. */
+export function ownPart(text) {
+  const end = text.replace(CITATION, (citation) => "|".repeat(citation.length)).search(wording.otherCases);
+  return end < 0 ? text : text.slice(0, end);
+}
+
+/** What lines say of the case itself. Others stand in sentences, with their parties, or after "overruled by". */
+export function ownTexts(texts, title) {
+  let leadsOn = false;
+  return texts.map((text) => {
+    const hasParties = wording.parties.test(text);
+    if (leadsOn && (hasParties || citationsIn(text).length)) {
+      leadsOn = !hasParties;
+      return "";
+    }
+    const own = ownPart(text);
+    leadsOn = own !== text && wording.leadsOn.test(text);
+    const isSentence = isProse(text) || (citationsIn(own).length > 0 && sentenceWords(own).length > 0);
+    return isSentence || (hasParties && !sameParties(own, title)) ? "" : own;
+  });
+}
+
+/** The day of the decision, rather than the one on which it was reserved. */
+function decisionDate(texts) {
+  const dates = texts.flatMap((text, index) => {
+    let from = 0;
+    return [...text.matchAll(DATE)].map(({ 0: date, index: at }) => {
+      const before = text.slice(from, at);
+      from = at + date.length;
+      const above = texts[index - 1] ?? "";
+      const label = before.trim() || above.length > 40 || datesIn(above).length ? before : above;
+      return { date, label: label + (/^ ?\([^)]*/.exec(text.slice(from)) ?? "") };
+    });
+  }).filter(({ label }) => !wording.notDecided.test(label));
+  return (dates.find(({ label }) => wording.decided.test(label)) ?? dates[0])?.date ?? "";
+}
+
+/** What the lines about a document tell of it, beside its title. */
+export function factsOf(lines, title) {
+  const texts = lines.map(({ text, block }) => {
+    const cell = block.closest("td");
+    const heading = cell?.closest("table").tHead?.rows[0]?.cells[cell.cellIndex];
+    return heading ? `${tidy(heading.textContent)}: ${text}` : text;
+  });
+  const own = ownTexts(texts, title);
+  const labelled = (label) => {
+    for (const [index, text] of own.entries()) {
+      if (!label.test(text)) continue;
+      const [, colon, value] = /^\s*(:?)\s*(.*)$/.exec(text.replace(label, ""));
+      if (!value) return own[index + 1];
+      if (colon || label === wording.labels.documentId) return value;
+    }
+    return undefined;
+  };
+  // Several facts can stand in one line, with dots, commas or dashes between them. A party can be a court.
+  const single = own.filter((text) => !wording.parties.test(text)).flatMap((text) =>
+    text.replace(CITATION, "|").replace(DATE, "|").split(/\s*[|·•;,]\s*|\s[–—-]\s/)).filter(Boolean);
+  const isCourt = (text) =>
+    text.length < 100 && wording.court.test(text) && !/\d/.test(text) && !sentenceWords(text).length;
+  const isKind = (text) => text.length < 40 && !wording.day.test(text) &&
+    (wording.judgement.test(text) || wording.otherKind.test(text));
+  const citations = citationsIn([title, ...own].join("\n"));
+  const named = labelled(wording.labels.citation) ?? "";
+  return {
+    citations,
+    citation: /\p{L}/u.test(named) && /\d/.test(named) ? named : citations[0] ?? "",
+    court: labelled(wording.labels.court) || single.find(isCourt)?.replace(wording.inThe, "") || "",
+    date: decisionDate([title, ...own]),
+    dates: datesIn([title, ...texts].join("\n")),
+    kind: labelled(wording.labels.kind) ?? single.find(isKind) ?? "",
+    caseNumber: labelled(wording.labels.caseNumber) ?? texts.find((each) => wording.caseNumber.test(each)) ?? "",
+    documentId: labelled(wording.labels.documentId) ?? "",
+  };
+}
+
+/** A title as far as it names the parties, without the citation that may follow. */
+export const partiesIn = (title) => title.split(citationsIn(title)[0] ?? "\n")[0].replace(/[\s,:;–—-]+$/, "") || title;

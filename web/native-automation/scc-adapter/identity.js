@@ -1,0 +1,47 @@
+// Which judgement it is.
+
+import { citationKey, datesIn, isSameDay, keysOf } from "./citations.js";
+
+/** What was asked for, from a message. */
+export const expectation = ({ doi, documentId, expectedCitation, expectedDate, expectedKey }) => ({
+  documentId: documentId ?? doi ?? "",
+  citation: expectedCitation ?? "",
+  date: expectedDate ?? "",
+  key: expectedKey ?? "",
+});
+
+export const ownKeys = ({ citation, citations }) => [...keysOf(citation), ...citations.map(citationKey)];
+
+/**
+ * Whether a document has such a citation. Records of earlier years cut some, as to "(1999) 9 SCC 301" without the
+ * "(1)" that tells two orders apart: they count for the very document that they name.
+ */
+function isOwn(read, key, documentId) {
+  const bare = (text) => text.replace(/ /g, "");
+  const isNamed = Boolean(key) && documentId && documentId === read.documentId;
+  return ownKeys(read).some((own) => own === key || (isNamed && bare(own).includes(bare(key))));
+}
+
+/** A judgement can name more days than that of its decision. */
+export const dayIn = (read, date) => [read.date, ...read.dates].find((each) => isSameDay(each, date));
+
+/** Whether the opened document itself says that it is the expected one. */
+export function agrees(read, { documentId, citation, date }) {
+  const sameDay = !datesIn(date).length || !read.dates.length || Boolean(dayIn(read, date));
+  if (!citation) return Boolean(documentId) && documentId === read.documentId && sameDay;
+  return sameDay && keysOf(citation).some((key) => isOwn(read, key, documentId));
+}
+
+export const identityOf = (read, expected) => ({
+  version: 1,
+  verified: agrees(read, expected),
+  documentId: expected.documentId || read.documentId,
+  citation: expected.citation || read.citation,
+  // Whichever search or document id has led here, the judgement itself names its citation.
+  key: expected.key && isOwn(read, expected.key, expected.documentId) ? expected.key
+    : keysOf(read.citation || expected.citation)[0] ?? "",
+  date: dayIn(read, expected.date) ?? (read.date || expected.date),
+});
+
+export const judgmentOf = (read, documentId) =>
+  read.isJudgement ? { judgment: { kind: "scc_judgment", documentId, truncated: !read.isWhole } } : {};

@@ -1,0 +1,33 @@
+import { memory } from "./memory.js";
+import { until } from "./waiting.js";
+
+export const paths = {
+  search: "/Members/Search.aspx",
+  results: "/Members/SearchResult.aspx",
+  findByCitation: "/Members/FindByCitation.aspx",
+  document: "/Members/NoteView.aspx",
+  print: "/Members/Print.aspx",
+};
+export const isAt = (path) => location.pathname === path;
+
+// A load that has stood still for a minute is over, and the page stays.
+export const isLeaving = () => performance.now() - memory.leftAt < 60_000;
+
+/**
+ * Presses what leads to another page. Ends while this one still lives, which from then on has no state to tell, or
+ * once `answered` sees that the site has answered in place. False when neither happens in time.
+ */
+export const leave = (press, answered, seconds) => new Promise((done) => {
+  const leaving = (event) => {
+    if (!event.isTrusted) return;
+    memory.leftAt = performance.now();
+    done(true);
+  };
+  addEventListener("beforeunload", leaving);
+  addEventListener("pageshow", () => { memory.leftAt = -Infinity; }, { once: true });
+  press();
+  until(answered, seconds).then((found) => {
+    removeEventListener("beforeunload", leaving);
+    done(Boolean(found));
+  });
+});

@@ -1,0 +1,87 @@
+import { wording } from "./wording.js";
+import { failures } from "./answers.js";
+import { memory } from "./memory.js";
+import { until } from "./waiting.js";
+import { isAt, leave, paths } from "./navigation.js";
+import { pageLines } from "./text.js";
+import {
+  all, around, choiceName, CHOICES, choicesNamed, controlNamed, groupOf, isEnabled, isOn, nameOf, near, ownOnes,
+  PRESSED, turn,
+} from "./controls.js";
+import { citationKey, citationsIn, keysOf } from "./citations.js";
+import { agrees, expectation } from "./identity.js";
+import { awaitDocument } from "./judgement.js";
+
+export async function triggerPdf(source) {
+  const expected = expectation(source);
+  const isExpected = Boolean(expected.documentId || expected.citation);
+  const read = await awaitDocument();
+  const verified = Boolean(read && isExpected && agrees(read, expected));
+  if (isExpected && !verified) return { openingViewer: false, verified, clicked: false };
+
+  const save = () => controlNamed(wording.saveDocument);
+  const fullScreen = save() ? null : controlNamed(wording.fullScreen);
+  // Full screen can be a window of its own or this one.
+  if (fullScreen) await leave(() => fullScreen.click(), save, 1);
+  const button = save();
+  button?.click();
+  return { openingViewer: Boolean(fullScreen && !button), verified, clicked: Boolean(button) };
+}
+
+/** The number of pages, which stands with the word "TruePrint" or else somewhere on the page. */
+function pagesTold() {
+  const lines = pageLines().map(({ text }) => text);
+  const pagesIn = (text) => {
+    const [, pages = ""] = wording.pages.map((pattern) => pattern.exec(text)).find(Boolean) ?? [];
+    return Number(pages.replace(/,/g, ""));
+  };
+  const at = lines.findIndex((text) => wording.truePrint.test(text));
+  return [...lines.slice(Math.max(at, 0), at + 4), ...lines].map(pagesIn).find((pages) => pages > 0);
+}
+
+/** The choice of print or page range with the buttons that belong to it. */
+function printForm() {
+  const isRange = (choice) => wording.pageRange.test(`${choiceName(choice)} ${groupOf(choice)}`);
+  const choice = choicesNamed(wording.truePrint)[0] ?? [...document.querySelectorAll(CHOICES)].find(isRange);
+  const savesIn = (part) => all(PRESSED, part).filter((control) => wording.save.test(nameOf(control)));
+  const form = around(choice, (part) => savesIn(part).length);
+  return { form, saves: choice ? savesIn(form) : ownOnes(savesIn(form)) };
+}
+
+const failuresToSave = () => pageLines().map(({ text }) => text).filter((text) => wording.notSaved.test(text));
+
+/** How far the work of this page is. Once "Save" was pressed, the site can say that there will be no PDF. */
+export function progress() {
+  const isNew = (text) => !memory.saidBefore.includes(text);
+  return isAt(paths.print) ? { failed: Boolean(memory.saidBefore) && failuresToSave().some(isNew) } : memory.progress;
+}
+
+/** Asks the print view for the whole judgement as it was printed, and answers before its PDF comes. */
+export async function confirmTruePrint(source) {
+  const save = () => isAt(paths.print) && printForm().saves.find(isEnabled);
+  const choices = () => choicesNamed(wording.truePrint);
+  await until(() => save() || choices().length, 20, failures.pageState);
+
+  const named = pageLines().flatMap(({ text }) => citationsIn(text)).map(citationKey);
+  const keys = keysOf(expectation(source).citation);
+  const isNamed = (key) => named.some((each) => `${each} `.startsWith(`${key} `));
+  if (named.length && keys.length && !keys.some(isNamed)) return { confirmed: false };
+
+  const [whole] = [printForm().form, document].flatMap((part) => ownOnes(choicesNamed(wording.allPages, part)));
+  if (whole) turn(whole);
+  choices().forEach((choice) => turn(choice));
+  const agreeFirst = choices().length ? null : controlNamed(wording.truePrint);
+  if (agreeFirst !== save()) agreeFirst?.click();
+  const isChosen = choices().some(isOn) || Boolean(agreeFirst);
+  const pages = await until(pagesTold, isChosen ? 2 : 0);
+  const button = await until(save, 5, failures.pageState);
+  memory.saidBefore = failuresToSave();
+  button.click();
+  // Else the question comes once "Save" was pressed.
+  const answer = () => ownOnes(all(PRESSED)).filter(isEnabled).find((control) =>
+    control !== button && wording.confirm.test(nameOf(control)) && near(control, wording.truePrint, 600));
+  const agree = isChosen ? null : await until(answer, 3);
+  const told = pages ?? pagesTold();
+  agree?.click();
+  return { confirmed: isChosen || Boolean(agree), ...(told ? { pages: told } : {}) };
+}

@@ -1,0 +1,143 @@
+// Waits for the list of results, lets it grow, and reads it.
+
+import { wording } from "./wording.js";
+import { failures, limits, remarks } from "./answers.js";
+import { ageOf, until } from "./waiting.js";
+import { isAt, paths } from "./navigation.js";
+import { linesOf, MARGIN, pageLines } from "./text.js";
+import { all, controlNamed, isEnabled, nameOf, PRESSED } from "./controls.js";
+import { citationKey } from "./citations.js";
+import { factsOf } from "./facts.js";
+import { entries, entryRows } from "./entries.js";
+
+function saysNoResults() {
+  const says = (pattern) => pageLines().some(({ text, block }) =>
+    text.length < 200 && pattern.test(text) && !block.closest(MARGIN));
+  return says(wording.noResults) && !says(wording.someResults);
+}
+export const isBusy = () => all("[aria-busy=true], [role=progressbar], progress").length > 0 ||
+  pageLines().some(({ text }) => text.length < 60 && wording.busy.test(text));
+
+// What still loads after so many milliseconds without a change may load for ever, as filters do without results.
+export const moment = () => (isBusy() ? 1500 : 300);
+
+/** Waits until what is read from the page has stayed the same for a moment. */
+export async function settle(read) {
+  const age = ageOf(read);
+  await until(() => age() > moment(), 30, failures.results);
+}
+
+const listed = () => entries().map(({ title }) => title.href + title.textContent).join("\n");
+const ageOfList = ageOf(() => (entries().length ? listed() : saysNoResults()));
+const ageOfCount = ageOf(() => entries().length);
+
+/** Whether the list has come to rest. With a headline or a counter that never does, the number of rows tells. */
+function isSteady() {
+  const [list, count] = [ageOfList(), ageOfCount()];
+  return list > moment() || count > 5000;
+}
+
+/**
+ * Whether the list has come. It can come row by row. That there is nothing is also said by sites that still look, so
+ * they must have said it for ten seconds. The commands of a search ask in turn, but wait only once for each list.
+ */
+function isListed() {
+  const isAtRest = isSteady();
+  if (entries().length) return isAtRest;
+  const age = ageOfList();
+  return saysNoResults() && age > (pageLines().some(({ text }) => wording.listing.test(text)) ? 20_000 : 10_000);
+}
+
+/** The entries; none if the site says steadily that there is nothing. */
+export async function results() {
+  if (!isAt(paths.results)) throw new Error(failures.results);
+  // A judgement that is being read can stand in place of the list.
+  if (!entries().length && !saysNoResults()) controlNamed(wording.backToResults)?.click();
+  await until(isListed, 30, failures.results);
+  return entries().slice(0, limits.results);
+}
+
+/**
+ * Presses what makes the site list its results anew, and waits for them. The new list can be the old one: then the
+ * end of a request, or new rows with the old texts, tell that it has come.
+ */
+export async function renew(press) {
+  performance.setResourceTimingBufferSize(10_000);
+  const start = performance.now();
+  const before = listed();
+  const [row] = entryRows();
+  press();
+  const hasAsked = () => performance.getEntriesByType("resource").some((each) =>
+    each.startTime >= start && ["fetch", "xmlhttprequest"].includes(each.initiatorType));
+  const isNew = () => listed() !== before || !row?.isConnected;
+  await until(() => hasAsked() || isNew(), 30, failures.results);
+  // The request can have been for something else, such as a count of clicks.
+  await until(isNew, 5);
+  await until(isSteady, 30, failures.results);
+}
+
+/** Stands below the results. Filters can have one of their own on either side. */
+function buttonBelow(pattern) {
+  const last = entries().at(-1)?.row;
+  return all(PRESSED).find((control) =>
+    last?.compareDocumentPosition(control) === Node.DOCUMENT_POSITION_FOLLOWING && isEnabled(control) &&
+    pattern.test(nameOf(control)) && !control.closest("aside"));
+}
+
+export async function loadMoreResults({ maxResults = limits.results }) {
+  const wanted = Math.min(maxResults, limits.results);
+  for (let count = (await results()).length; count && count < wanted; count = entries().length) {
+    const more = await until(() => buttonBelow(wording.more), 1);
+    // The next results would take the place of the best.
+    if (!more && !buttonBelow(wording.next)) break;
+    more?.click();
+    const grown = more && await until(() => entries().length > count, 30);
+    if (!grown) return remarks([`SCC listed only the first ${count} results.`]);
+  }
+  return {};
+}
+
+/** What a row says beside its title. */
+function linesBeside(title, row) {
+  const lines = linesOf(row);
+  const names = linesOf(title).map(({ text }) => text);
+  const at = lines.findIndex((_, index) => names.every((name, place) => lines[index + place]?.text === name));
+  return at < 0 ? lines : lines.toSpliced(at, names.length);
+}
+
+/**
+ * The document ids in addresses: the values in which these differ most, rather those with the name of an id, with
+ * digits, and long ones.
+ */
+export function idsIn(addresses) {
+  const queries = addresses.map((address) => new URL(address, location).searchParams);
+  const weight = (name) => {
+    const values = [...new Set(queries.map((query) => query.get(name) ?? ""))];
+    return values.length * 1000 + (/^(doi|[a-z]*[-_]?(id|key|no))$/i.test(name) ? 100 : 0) +
+      (/\d/.test(values[0]) ? 50 : 0) + Math.min(values[0].length, 49);
+  };
+  const names = new Set(queries.flatMap((query) => [...query.keys()]));
+  const [name] = [...names].sort((one, other) => weight(other) - weight(one));
+  return queries.map((query) => query.get(name) ?? "");
+}
+
+/** An address of this site, or nothing. */
+function siteAddress(link) {
+  const written = link.getAttribute("href");
+  if (!written || written.startsWith("#")) return "";
+  const address = URL.canParse(written, document.baseURI) ? new URL(written, document.baseURI) : null;
+  return address?.origin === location.origin ? address.href : "";
+}
+
+/** The results as they are listed, with what opens each. */
+export async function readResults() {
+  const found = await results();
+  const links = found.map(({ title }) => siteAddress(title));
+  const ids = idsIn(links);
+  return found.map(({ row, title }, index) => {
+    const facts = factsOf(linesBeside(title, row), nameOf(title));
+    const marked = Object.values(title.dataset).find((value) => /\d/.test(value));
+    const doi = facts.documentId || ids[index] || marked || citationKey(facts.citation);
+    return { ...facts, doi, link: links[index], title: nameOf(title), rank: index + 1, open: title };
+  });
+}

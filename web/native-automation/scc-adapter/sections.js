@@ -1,0 +1,67 @@
+// The sections of a document, such as headnotes and the text of the judgement.
+
+import { wording } from "./wording.js";
+import { HEADINGS, tidy } from "./text.js";
+
+export const QUOTATIONS = "blockquote, q";
+
+/** What a person presses to see a part of the page: what is tied to it, or stands just above it. */
+export function openerOf({ id, ownerDocument, previousElementSibling: above }) {
+  const name = CSS.escape(id);
+  const buttons = "button, [role=button], [role=tab], [onclick]";
+  return (id && ownerDocument.querySelector(`[aria-controls~="${name}"], [href="#${name}"]`)) ||
+    (above?.matches(buttons) ? above : above?.querySelector(buttons));
+}
+
+/** The rank of a heading, from 1 for the highest; none for other texts. */
+export function rankOf({ block }) {
+  const heading = block.closest(`${HEADINGS}, legend, summary`);
+  return heading && (Number(heading.getAttribute("aria-level") ?? heading.localName.slice(1)) || 6);
+}
+
+/** The section that a text begins, if it is the name of one. */
+function sectionNamed(each, current) {
+  const line = each.text.replace(/[\s:.–—-]+$/, "");
+  if (line.length > 60 || wording.parties.test(line) || each.block.closest(QUOTATIONS)) return "";
+  const [section, name] = wording.sections.find(([, pattern]) => pattern.test(line)) ?? [""];
+  if (!section || rankOf(each)) return section;
+  // Among the lines at the top, "Judgment" tells the kind of document, unless a sentence follows.
+  const isBeginning = current || section !== "judgment" || /\p{Ll}{2}[.:]$/u.test(each.next);
+  return name.exec(line)[0] === line && isBeginning ? section : "";
+}
+
+/** Whether the court begins to speak here, although no heading says so. */
+const beginsJudgement = ({ text }, current) =>
+  (!["judgment", "excerpt"].includes(current) && wording.delivered.test(text)) ||
+  ((!current || current === "other") && wording.author.test(text));
+
+/** Opens and closes sections at a text. Whether it does no more than name one. */
+export function enterSection(each, open, numbersGoOn) {
+  const { block } = each;
+  const left = open.findIndex(({ folder }) => folder && !folder.contains(block));
+  if (left >= 0) open.length = left;
+
+  const rank = rankOf(each);
+  const current = open.at(-1)?.section;
+  if (beginsJudgement(each, current)) {
+    open.push({ section: "judgment" });
+    return false;
+  }
+  const section = sectionNamed(each, current);
+  if (section === "other" && current === "judgment" && numbersGoOn(rank)) return false;
+  const ends = (known) => {
+    // A judgement goes on after its own headings, and after the cases that it lists.
+    if (known.section === "judgment" && ["", "other"].includes(section)) return false;
+    return known.rank ? rank && rank <= known.rank : Boolean(section);
+  };
+  while (open.length && ends(open.at(-1))) open.pop();
+
+  const tab = block.closest("[role=tabpanel]");
+  if (tab && !open.some(({ folder }) => folder === tab)) {
+    const name = tidy(openerOf(tab)?.textContent ?? "");
+    const known = open.at(-1)?.section ?? "";
+    open.push({ section: sectionNamed({ text: name, block: tab }, "tab") || known, folder: tab });
+  }
+  if (section) open.push({ section, rank, folder: block.closest("summary, legend")?.parentElement });
+  return Boolean(section);
+}

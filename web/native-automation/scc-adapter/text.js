@@ -1,0 +1,94 @@
+// Reads the page as a person does.
+
+import { wording } from "./wording.js";
+import { untilChanged } from "./waiting.js";
+
+export const BLOCKS =
+  "address, article, aside, blockquote, body, br, caption, center, dd, details, dialog, div, dl, dt, fieldset, " +
+  "figure, footer, form, h1, h2, h3, h4, h5, h6, header, hr, legend, li, main, nav, ol, p, pre, section, summary, " +
+  "table, tbody, td, tfoot, th, thead, tr, ul";
+export const SILENT =
+  "button, del, noscript, option, s, script, select, strike, style, svg, template, textarea, title";
+
+export const HEADINGS = "h1, h2, h3, h4, h5, h6, [role=heading]";
+
+/** What has nothing to do with the page that it stands on. */
+export const MARGIN = "aside, footer, header, nav, [role=banner], [role=complementary], [role=contentinfo], " +
+  "[role=navigation]";
+
+/** Without what nobody sees. Joiners stay within a word: Indian scripts are spelled with them. */
+export const tidy = (text) =>
+  text.replace(/[\u00ad\u200b\u200e\u200f\ufeff]|(?<!\S)[\u200c\u200d]/g, "").replace(/\s+/g, " ").trim();
+
+/** Documents that were only fetched have no layout; there, what says so is hidden. */
+export const shown = (element) =>
+  element.ownerDocument === document && element.isConnected
+    ? element.checkVisibility({ visibilityProperty: true })
+    : !element.hidden && element.style?.display !== "none";
+
+/** Whether an element begins in the middle of a word or number: converted paragraphs are cut into pieces anywhere. */
+function goesOn({ text, block }, element) {
+  const next = element.textContent;
+  if (isRaised(element)) return true;
+  if (/\d$/.test(text) && /^\d/.test(next)) {
+    const isNumber = (piece) => /^\d+$/.test(piece);
+    return isProse(block.textContent) && (isNumber(next) || isNumber(element.previousSibling.textContent));
+  }
+  return block.matches("p") && /[\p{L}\p{M}]$/u.test(text.slice(-2)) && /^[\p{Ll}\p{Lo}\p{M}]/u.test(next);
+}
+
+/** The sign of a footnote, which would else join the number before it. */
+function isRaised(element) {
+  const isSign = element.matches("a[href^='#']") && /^\[?\d{1,3}\]?$/.test(element.textContent);
+  return element.matches("sup") || element.style?.verticalAlign === "super" ||
+    (isSign && /[\p{L}\d]$/u.test(element.previousSibling?.data ?? ""));
+}
+const raise = (text) => text.replace(/\d/g, (digit) => "⁰¹²³⁴⁵⁶⁷⁸⁹"[digit]);
+
+export const sentenceWords = (text) =>
+  (text.match(/(?<![\p{L}'’.])\p{Ll}{2,}(?!\p{L})/gu) ?? []).filter((word) => !wording.beside.test(word));
+/** Whether a text is made of sentences, or cut out of one, unlike what tells of a case. */
+export const isProse = (text) => /^(…|\.\.\.)|(…|\.\.\.)$/.test(text) || sentenceWords(text).length > 2;
+
+/** The lines that a person sees in an element, each with the block that holds it and the line breaks before it. */
+export function linesOf(root, isSeen = shown) {
+  const lines = [];
+  let line = null;
+  let breaks = 0;
+  const end = () => {
+    line = null;
+    ++breaks;
+  };
+  const add = (text, block) => {
+    if (!line && !text.trim()) return;
+    if (!line) lines.push(line = { text: "", block, breaks });
+    line.text += text;
+    breaks = 0;
+  };
+  const visit = (node, block, write = (text) => text) => {
+    for (const child of node.childNodes) {
+      if (child.nodeType === Node.TEXT_NODE) {
+        const texts = write(child.data).split(block.matches("pre") ? "\n" : /$^/);
+        for (const [place, text] of texts.entries()) {
+          if (place) end();
+          add(text, block);
+        }
+      } else if (child.nodeType === Node.ELEMENT_NODE && !child.matches(SILENT) && isSeen(child)) {
+        // Two elements side by side without a word between them are two things, such as a court and a date.
+        const apart = child.matches(BLOCKS);
+        if (child.matches("br")) end();
+        const follows = child.previousSibling?.nodeType === Node.ELEMENT_NODE;
+        if (apart || (follows && !(line && goesOn(line, child)))) line = null;
+        visit(child, apart ? child : block, isRaised(child) ? raise : write);
+        if (apart) line = null;
+      }
+    }
+  };
+  visit(root, root);
+  for (const each of lines) each.text = tidy(each.text);
+  return lines.filter(({ text }) => text);
+}
+
+export const textOf = (root) => linesOf(root).map(({ text }) => text).join(" ");
+
+export const pageLines = untilChanged(() => linesOf(document.body));

@@ -1,0 +1,186 @@
+// How the site words things. When it words something differently, this table is what to correct.
+
+/** One pattern for several; none minds capital letters. */
+const any = (...patterns) => new RegExp(patterns.map(({ source }) => source).join("|"), "i");
+
+export const wording = {
+  // Signing in
+  signIn: /^(member |user )?(sign|log) ?(in|on)( now| here)?$/i,
+  signOut: /^((sign|log)( me)? ?(out|off)|exit)$/i,
+  sendLogin: any(
+    /^(member |user )?(sign|log) ?(in|on)\b(?!.*\b(with|using|via|by)\b)/,
+    /^(submit|continue|enter|go|proceed)$/),
+  otherWayIn:
+    /^(?!.*(one[- ]?time|\botp|forgot|reset|change|send)).*(password|user ?name|\bmember\b|(another|other) way)/i,
+  userName: /user|e-?mail|login|member|name/i,
+  staySignedIn: /(keep|stay|remain).*(signed|logged) ?in|remember me/i,
+  rejected: any(
+    /(invalid|incorrect|wrong|unknown|rejected|(not|n't) (recogni[sz]e|know|accept)).{0,60}(user ?name|password|login)/,
+    /(user ?name|password|login|credentials).{0,60}(invalid|incorrect|wrong|unknown|rejected|failed)/,
+    /(user ?name|password|login|credentials).{0,60}not (recogni[sz]ed|correct|match|accepted|valid)/,
+    // Not what "will be locked"
+    /\b(account|login|user ?(name|id))\b.{0,60}(?<! be )\b(locked|blocked|suspended|disabled)\b/,
+    /(?<! be )\b(locked|blocked)\b.{0,40}\b(account|login|user ?(name|id))\b/,
+    /\b(account|user( ?(name|id))?)\b.{0,40}(?<! be )\b(deactivated|does(n't| not) exist|not found)\b/,
+    /(too many|exceeded) (\w+ ){0,6}(attempts|tries)\b(?! (will|may|can|could))/,
+    /\b(attempts|tries) (have been |were )?(exceeded|exhausted)\b/),
+  code: any(
+    /one[- ]?time|\botp\b/,
+    // Not "Code of Criminal Procedure" or "Code / Act"
+    /^code\b(?! ?[/&]| (of|or|and|section)\b)/,
+    /\b(pass|verification|security|authentication|authenticator|login)[- ]?code\b/),
+  captcha: any(
+    /^(re|h)?captcha\b|\b(enter|type|solve|complete|tick|pass)\b.{0,30}captcha\b/,
+    /\b(type|enter)\b.{0,20}\b(characters|letters|digits|text)\b.{0,10}\b(you see|shown|displayed)\b/,
+    /\bnot a robot\b|\byou('re| are) (a )?human\b/,
+    /\b(characters|letters|digits|numbers|words?|text|code)\b.{0,40}\b(in|on|from) the (image|picture)\b/),
+  codeReceiver: /^(enter |your |registered )*(mobile|phone|e-?mail|user)/i,
+  secondFactor: /(two|2|second|multi)[- ]?(factor|step)|\b[2m]fa\b|authenticator/i,
+  remembered: /\bnot you\b|\bcontinue as\b|\b(another|different) account\b|\bremember(s|ed)\b/i,
+  otherSession: any(
+    /(already|still|currently) (signed|logged) ?in\b(?! as\b)/,
+    /(signed|logged) ?in (elsewhere|somewhere|on another|from another)/,
+    /(other|another|existing|active) (sign-?in|login)\b/,
+    // Not "Previous login: 4 May, 10:15"
+    /(previous|earlier) (sign-?in|login)\b(?! ?([:–-]|was|on|at|\d))/,
+    /(other|another|previous|existing|active|earlier) (device|computer|browser)\b/,
+    /(other|another|previous|existing|active|earlier) session\b(?! (will|is about to|has|expire[sd]|end(s|ed))\b)/),
+  endSession: [
+    /\b(end|close|terminate|stop|disconnect|(log|sign) ?(out|off))\b.*\b(session|device|there|other|previous)/i,
+    /^(yes|continue|proceed|ok|confirm|(sign|log) ?in|use)\b/i,
+  ],
+
+  // Searching
+  words: /key ?word|search (for|terms?|words?|text)|\bwords\b|query|find/i,
+  modes: {
+    allWords: /\ball\b.*\b(words|terms)/i,
+    phrase: /phrase/i,
+    anyWords: /\b(any|some)\b.*\b(words?|terms?)/i,
+    boolean: /boolean|operators|connectors/i,
+  },
+  synonyms: /synonym|\bstem|word (forms|variations|endings)/i,
+  year: /\byears?\b|\byyyy\b/i,
+  from: /\b(from|after|since|start|first)\b/i,
+  to: /\b(to|until|till|before|end|last)\b/i,
+  search: /^(search|find|go|submit|look up)\b/i,
+  citation: /citation|cite/i,
+
+  // Results
+  noResults: any(
+    /\b(no|0|zero) (matching |relevant )?(results?|records?|matches|hits|entries)\b(?! (selected|saved|marked))/,
+    /\b(no|0|zero) (matching |relevant )?(documents?|judge?ments?|cases)\b(?! (selected|saved|marked))/,
+    /nothing (was |were )?(found|match)|(not|n't) (match|find|return|produce|yield) any\b/,
+    /\bno data (available|found)\b/),
+  // Beside it, "No documents" is said of something else, such as a folder.
+  someResults: /(?<![\d,.])[1-9][\d,]* (results|records|hits)\b(?! ?(\/|per|an?|selected|saved|marked)\b)/i,
+  busy: any(
+    /^(loading|please wait|searching|updating|one moment)\b[^:]{0,30}(…|\.\.\.)$/,
+    /^(loading|please wait|searching)\.?$/),
+  listing: /^(loading|fetching|finding|getting)\b.{0,15}\b(results|documents|judge?ments|cases)\b|^searching\b/i,
+  // Above a list that nobody has searched for
+  suggested: any(
+    /^(latest|recent|new|today's)\b.{0,20}\b(judge?ments?|cases|decisions|orders|documents)$/,
+    /^(popular|trending|featured|recommended|suggested|related|similar)\b.{0,20}\b(judge?ments?|cases|documents)$/,
+    /^(most|recently|newly) (read|viewed|cited|added|reported)\b.{0,20}$/,
+    /^(you|others|people) (may|might)? ?also\b.{0,20}$|^judge?ment of the (day|week|month)$/),
+  within: /(within|in|among|inside|these|search) (the |these |your |all )?results/i,
+  more: any(
+    /^((load|show|see|view|get)\b.{0,15}\bmore|more)\b.{0,3}(\d|results|judge?ments|cases|documents|$)/,
+    /^(load|show|see|view|get)\b(?!.*\bnext\b).*\bresults$/),
+  next: /^next\b|\bnext\b.{0,10}\b(results|judge?ments|cases|documents|page)\b/i,
+  backToResults: /back to (the )?(results|list)|^close( (the )?(judge?ment|document|reader))?$/i,
+  filters: /^(filter|refine|narrow)/i,
+  sendWithin: /^(search|find|go|submit|apply|refine)\b/i,
+  apply: /^apply\b|^(update|refine|filter)( results)?$/i,
+  sort: /^(sort|order|arrange)\b|\b(sort(ed)?|order(ed)?) by\b/i,
+  orders: {
+    relevance: /relevan/i,
+    heading: /title|heading/i,
+    partyName: /part(y|ies)/i,
+    courtName: /court/i,
+    chronological: /date|chronolog|newest|oldest|latest|recent|year/i,
+    coram: /bench|coram|judges/i,
+  },
+  directions: {
+    Asc: /\basc|\ba\b.{1,4}\bz\b|↑|▲/i,
+    Desc: /\bdesc|\bz\b.{1,4}\ba\b|↓|▼/i,
+    Oldest: /old|earliest|\basc|↑|▲/i,
+    Latest: /new|latest|recent|\bdesc|↓|▼/i,
+    Smallest: /small|fewest|low.*high|\basc|↑|▲/i,
+    Largest: /large|big|most|high.*low|\bdesc|↓|▼/i,
+  },
+
+  // Documents
+  parties: /\S\s+v(s|ersus)?\.?\s+\S|^(in )?re\b:? \S/i,
+  versus: /^v(s|ersus)?\.?$/i,
+  role: /[\s.…_-]*\b(appellant|petitioner|respondent|plaintiff|defendant|applicant|accused)(s|\(s\))?\W*$/i,
+  // What leads from a case to others, as in "Overruled by (2005) 1 SCC 1". "|" stands for a citation.
+  otherCases: new RegExp(
+    "\\b((overrul|revers|affirm|approv|disapprov|follow|distinguish|explain|consider|doubt|dissent)[a-z]*|" +
+    "appl(ied|ying)|rel(ied|ying)|referred|quot(ed|ing)|cit(ed|ing)(?! as)|(up)?held|set aside|see|cf|contra)\\b" +
+    "(?=[^·•;]*\\||( also| up)* ?(by|in|on|to|with|from)\\b|\\W*$)|\\b(from|against|arising|impugned)\\b", "i"),
+  inThe: /^(in|before) the /i,
+  leadsOn: /(\b(by|in|on|to|with|from|also)|:)\W*$/i,
+  court: /\b(court|tribunal|commission|board|authority|privy council|house of lords)\b/i,
+  caseNumber: any(
+    /\b(appeal|petition|suit|application|case|reference|writ|slp|w\.?p\.?)\b.*\bno\b.*\d/,
+    /\bno\.?\s*\d+.*\bof\s+\d{4}/),
+  judgement: /^(judge?ment|order|decision|ruling|case law)s?\b/i,
+  otherKind: any(
+    /^(article|act|statute|rule|notification|circular|bill|treaty)s?\b/,
+    /^(commentary|journal|editorial|news|note|book|form)s?\b/,
+    /^case (note|comment)s?\b/),
+  labels: {
+    documentId: /^(doc(ument)?\.?\s*(id|no|number|identifier)|doi|id)\b\.?/i,
+    citation: /^(equivalent |parallel |neutral )?(citations?|cited as)\b/i,
+    court: /^(court|forum)\b/i,
+    kind: /^((kind|type)( of document)?|document (type|kind)|category)\b/i,
+    caseNumber: /^(case|appeal|petition)\s*(no|number)s?\b\.?/i,
+  },
+  // What a date stands for is said before it.
+  day: /\b(on|dated?)\W*$/i,
+  decided: /pronounce|deliver|deci[ds]|judge?ment|\bdate/i,
+  notDecided: /reserv|\bhear|argu|\bfil(ed|ing)|institut|admitted|impugned|upload|modified|overrul|revers/i,
+  // Words that stand beside facts; several others make a sentence.
+  beside: any(
+    /^(of|the|and|on|in|at|by|for|to|as|nos?|with|others?)$/,
+    /^(dated?|decided|reported|delivered|pronounced|reserved|citations?)$/),
+  // A heading may go on after the name of a section. A line that is no heading is one only if it says no more.
+  sections: [
+    ["headnote", /^head ?notes?\b/i],
+    ["digest_note", /^digest( notes?)?\b/i],
+    ["excerpt", /^(excerpts?|extracts?|matching (passages|paragraphs))\b/i],
+    ["other", any(
+      /^(related|similar|citing|cited|other) (cases|documents|judge?ments|articles)\b/,
+      /^(cases|authorities|judge?ments) (referred|cited|relied)( (up)?on| to)?\b/,
+      /^((chronological|alphabetical) )?(list|table|index) of (cases|authorities|judge?ments|citations)\b/,
+      /^(cited (by|in)|references|footnotes|see also)\b/)],
+    ["judgment", any(
+      /^((the|full|complete|oral|common|final|dissenting|concurring) )*(text|judge?ment|order|opinion)( text)?$/,
+      /^(c\.? ?a\.? ?v\.? )?(judge?ment|order)( (and|&) (judge?ment|order|decree))?( ?\((as )?per\b[^)]*\))?$/,
+      /^(text|judge?ment|order|opinion)( \(oral\)| of the \w+)$/,
+      /^(j u d g (e )?m e n t|o r d e r)$/)],
+  ],
+  // Where a judgement begins without a heading, as with "Rao, J.— Leave granted."
+  delivered: /^the (judge?ment|order|opinion)s? of .{0,60}\b(delivered|pronounced) by\b/i,
+  author: /^(?!\(?per\b)[^—–:]{2,60}, ?(a\.? ?)?(c\.? ?)?j\.? ?(\([^)]*\) ?)?[—–:-]+ ?\S.*\p{Ll}{2}/iu,
+  notice: /^(©|copyright (©|\(c\)|\d{4}|scc\b)|subscribe to|please (login|log in|sign in))/i,
+  // Not in a sentence: whoever lets land can do so with all rights reserved.
+  rights: /^copyright\b|\ball rights reserved\b/i,
+  partOnly: any(
+    /(log ?in|sign ?in|subscribe).{0,20} to (read|view|see) the (full|whole|complete|rest|remaining)/,
+    /(only|just) (a part|an extract|the beginning) (of|is)|preview only/),
+
+  // Saving a judgement
+  saveDocument: /^save (the |this )?(document|judge?ment)/i,
+  fullScreen: /full ?screen/i,
+  truePrint: /true ?print/i,
+  allPages: /^(all|every|full|entire|whole|complete)\b/i,
+  pages: [/(\d[\d,]*)\s*(?:pages?|pp)\b/i, /\bpages?\b.*?(\d[\d,]*)\D*$/i],
+  pageRange: /\bpages?\b/i,
+  save: /^save\b/i,
+  confirm: /^(yes|ok|confirm|continue|proceed|i (agree|confirm)|save|print)\b/i,
+  notSaved: any(
+    /\b(pdf|document|file|download)\b.{0,40}\b((could|can) ?not|couldn't|can't|not available|failed)\b/,
+    /\b(unable|(could|can) ?not|couldn't|can't|failed|error)\b.{0,40}\b(pdf|document|file|download)\b/),
+};
