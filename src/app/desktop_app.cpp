@@ -45,18 +45,22 @@ void forbidCoreDumps() {
   setrlimit(RLIMIT_CORE, &none);
 }
 
-Ref<GtkApplication> newApplication(const std::string& id) {
-  // Only a launch that passes on its command line hears whether anybody took it over.
-  constexpr auto kLaunches =
-      // NOLINTNEXTLINE(clang-analyzer-optin.core.EnumCastOutOfRange): flags are joined
-      GApplicationFlags(G_APPLICATION_HANDLES_COMMAND_LINE | G_APPLICATION_HANDLES_OPEN);
-  return Ref<GtkApplication>::adopt(GTK_APPLICATION(adw_application_new(id.c_str(), kLaunches)));
+// Only a launch that passes on its command line hears whether anybody took it over.
+constexpr auto kLaunches =
+    // NOLINTNEXTLINE(clang-analyzer-optin.core.EnumCastOutOfRange): flags are joined
+    GApplicationFlags(G_APPLICATION_HANDLES_COMMAND_LINE | G_APPLICATION_HANDLES_OPEN);
+// Versions before that, which may still run after an upgrade, take over no other.
+constexpr auto kEarlierLaunches = G_APPLICATION_HANDLES_OPEN;
+
+Ref<GtkApplication> newApplication(const std::string& id, GApplicationFlags launches) {
+  return Ref<GtkApplication>::adopt(GTK_APPLICATION(adw_application_new(id.c_str(), launches)));
 }
 
 }  // namespace
 
 DesktopApp::DesktopApp(Surroundings surroundings)
-    : surroundings_(std::move(surroundings)), application_(newApplication(surroundings_.applicationId)) {
+    : surroundings_(std::move(surroundings)),
+      application_(newApplication(surroundings_.applicationId, kLaunches)) {
   // By this name, which all windows carry, the desktop finds their icon and title.
   g_set_prgname(surroundings_.applicationId.c_str());
   connectSignals();
@@ -67,16 +71,26 @@ DesktopApp::~DesktopApp() {
 }
 
 int DesktopApp::run(int count, char** arguments) {
+  const int code = g_application_run(G_APPLICATION(application_.get()), count, arguments);
+  if (code == 0 || window_) return code;
+  // Another run was there to take the launch over, but ended before it did, or is of an earlier version. The
+  // library ends a process that passes on its command line twice.
   const auto end = Clock::system().now() + kLongestEnd;
-  for (;;) {
-    const int code = g_application_run(G_APPLICATION(application_.get()), count, arguments);
-    if (code == 0 || window_ || Clock::system().now() > end) return code;
-    // Another run was there to take the launch over, but ended before it did.
+  bool isFirst = false;
+  while (!isFirst && Clock::system().now() < end) {
     std::this_thread::sleep_for(kBetweenLooks);
-    application_ = newApplication(surroundings_.applicationId);
-    g_application_set_default(G_APPLICATION(application_.get()));
-    connectSignals();
+    renewApplication(kLaunches);
+    isFirst = g_application_register(G_APPLICATION(application_.get()), nullptr, nullptr) &&
+              !g_application_get_is_remote(G_APPLICATION(application_.get()));
   }
+  if (!isFirst) renewApplication(kEarlierLaunches);
+  return g_application_run(G_APPLICATION(application_.get()), count, arguments);
+}
+
+void DesktopApp::renewApplication(GApplicationFlags launches) {
+  application_ = newApplication(surroundings_.applicationId, launches);
+  g_application_set_default(G_APPLICATION(application_.get()));
+  connectSignals();
 }
 
 void DesktopApp::runProcess(int count, char** arguments) {

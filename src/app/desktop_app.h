@@ -48,6 +48,7 @@ class DesktopApp : public PageHost {
   }
 
  private:
+  void renewApplication(GApplicationFlags launches);
   void connectSignals();
   /// Takes the data folder, or gives why the program can't work here.
   std::optional<std::string> obstacle();

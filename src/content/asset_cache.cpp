@@ -3,6 +3,8 @@
 #include <optional>
 #include <utility>
 
+#include "core/offline_error.h"
+#include "vault/chunk_cipher.h"
 #include "vault/while_current.h"
 
 namespace velmor {
@@ -16,6 +18,15 @@ std::optional<OfflineReadableAsset> intactCopy(OfflineVault& vault, const Conten
     if (failure.kind() != OfflineError::Kind::corrupted) throw;
     return std::nullopt;
   }
+}
+
+/// For what the vault has no room for. It lasts as long as somebody holds it.
+OfflineReadableAsset sealedApart(const ContentManifest& manifest, const AssetCache::Fetched& fetched,
+                                 const OfflineAccount& account) {
+  const TransitFile sealed(fetched.file.path().parent_path(), "velmor-read-");
+  const auto context = assetContext(account, manifest.resource, fetched.asset.id);
+  ChunkCipher::sealFile(fetched.file.path(), sealed.path(), account.key, context);
+  return {account, sealed.path(), fetched.asset.withoutInlineBody(), context, sealed};
 }
 
 }  // namespace
@@ -42,7 +53,14 @@ Task<OfflineReadableAsset> AssetCache::obtain(ContentManifest manifest, std::str
       co_await vault_.run([&](OfflineVault& vault) { return intactCopy(vault, manifest, assetId); });
   if (copy) co_return *copy;
   const auto fetched = co_await fetch();
-  co_return co_await intake_.storeCachedAsset(manifest, fetched.asset, fetched.file.path(), account);
+  const auto kept =
+      co_await outcome(intake_.storeCachedAsset(manifest, fetched.asset, fetched.file.path(), account));
+  try {
+    co_return kept.value();
+  } catch (const OfflineError& failure) {
+    if (failure.kind() != OfflineError::Kind::capacity) throw;
+  }
+  co_return co_await onWorker([=] { return sealedApart(manifest, fetched, account); });
 }
 
 }  // namespace velmor

@@ -11,7 +11,8 @@
 
 namespace velmor {
 
-/// Assets that the page only looks at: fetched once and kept in the vault until their room is needed.
+/// Assets that the page only looks at: fetched once and kept in the vault until their room is needed. Where
+/// there is none, they are there only for whoever looks.
 class AssetCache {
  public:
   struct Fetched {

@@ -71,11 +71,12 @@ Task<bool> DesktopFiles::mayClose(int preview) {
   const auto& asked = *previews_.find(preview);
   const auto window = Ref<GtkWindow>::keep(asked.second.window->window());
   if (!isUnsaved(asked)) co_return true;
-  if (!co_await ask(window, kCloseUnsaved)) co_return false;
-  // It may be printed for a while yet, and nobody is asked twice.
+  const bool agrees = co_await ask(window, kCloseUnsaved);
   const auto shown = previews_.find(preview);
-  if (shown != previews_.end()) shown->second.savedEntries = shown->second.entries;
-  co_return true;
+  if (shown == previews_.end()) co_return true;  // Its account has ended meanwhile.
+  // It may be printed for a while yet, and nobody is asked twice.
+  if (agrees) shown->second.savedEntries = shown->second.entries;
+  co_return agrees;
 }
 
 Task<bool> DesktopFiles::closeUnsaved() {

@@ -21,10 +21,10 @@ OfflineAccount OfflineVault::open() {
   forget();
 
   index_ = folder_.loadIndex(account);
+  index_.budget = folder_.loadBudget();
   folder_.createFolder(folder_.folderOf(account));
   opened_ = account;
   measureOthers();
-  index_.budget = folder_.loadBudget();
   for (auto& [id, job] : index_.jobs) {
     if (!isActive(job)) continue;
     job.state = OfflineJob::State::interrupted;

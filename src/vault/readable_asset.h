@@ -1,8 +1,10 @@
 #pragma once
 
 #include <filesystem>
+#include <optional>
 #include <string>
 
+#include "platform/transit_file.h"
 #include "vault/content_manifest.h"
 #include "vault/mobile_account_coordinator.h"
 
@@ -14,6 +16,8 @@ struct OfflineReadableAsset {
   std::filesystem::path file;
   ContentAsset asset;
   std::string context;
+  /// The file itself, where the vault doesn't keep it.
+  std::optional<TransitFile> passing = {};
 };
 
 /// What an asset's sealed file is bound to, however it came into the vault.

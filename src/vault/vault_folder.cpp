@@ -102,7 +102,14 @@ bool isOwnerFolder(const std::string& name) {
 
 std::int64_t VaultFolder::loadBudget() const {
   Bytes stored;
-  attempt([&] { stored = readFile(root_ / kBudget, 8); });
+  try {
+    stored = readFile(root_ / kBudget, 8);
+  } catch (const std::system_error& failure) {
+    // Whoever has chosen more would lose what was only read, and could save nothing.
+    const bool isNone =
+        failure.code() == std::errc::no_such_file_or_directory || failure.code() == std::errc::file_too_large;
+    if (!isNone) throw;
+  }
   std::uint64_t bytes = 0;
   for (const auto byte : stored) bytes = bytes << 8 | byte;
   const auto isStored = [&](std::int64_t choice) {

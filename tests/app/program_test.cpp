@@ -2,11 +2,11 @@
 #include <gtest/gtest.h>
 #include <signal.h>
 
+#include <atomic>
 #include <fstream>
 #include <regex>
 #include <sstream>
 
-#include "core/clock.h"
 #include "places.h"
 #include "platform/gio.h"
 #include "support/loop.h"
@@ -114,13 +114,35 @@ TEST_F(Program, StartsWhenTheRunThatWasThereEndsWithoutAnAnswer) {
   const auto ending = g_bus_own_name_on_connection(
       desktop.get(), "law.velmor.desktop", G_BUS_NAME_OWNER_FLAGS_NONE, nullptr, nullptr, nullptr, nullptr);
   runUntil([&] { return !run().empty(); });
+  static std::atomic<bool> isAsked;  // From the connection's own thread.
+  g_dbus_connection_add_filter(
+      desktop.get(),
+      [](auto*, GDBusMessage* message, gboolean isIncoming, gpointer) {
+        const bool isCall = g_dbus_message_get_message_type(message) == G_DBUS_MESSAGE_TYPE_METHOD_CALL;
+        if (isIncoming && isCall) isAsked = true;
+        return message;
+      },
+      nullptr, nullptr);
   const auto program = launch("velmorlaw://library");
-  await(Clock::system().sleep(std::chrono::seconds(1)));
+  runUntil([] { return isAsked.load(); });
   g_bus_unown_name(ending);
   runUntil(
       [&] { return run().starts_with(":") && run() != g_dbus_connection_get_unique_name(desktop.get()); });
   quit();
   EXPECT_EQ(exitCode(program), 0);
+}
+
+TEST_F(Program, GivesALinkToAnEarlierVersionThatStillRuns) {
+  const auto running =
+      Ref<GApplication>::adopt(g_application_new("law.velmor.desktop", G_APPLICATION_HANDLES_OPEN));
+  static std::string opened;
+  connect<void(GApplication*, GFile**, gint, const char*)>(
+      running.get(), "open",
+      [](auto*, GFile** files, auto&&...) { opened = GText(g_file_get_uri(files[0])).get(); });
+  ASSERT_TRUE(g_application_register(running.get(), nullptr, nullptr));
+  EXPECT_EQ(exitCode(launch("velmorlaw://library")), 0);
+  runUntil([] { return !opened.empty(); });
+  EXPECT_TRUE(opened.starts_with("velmorlaw://library"));
 }
 
 TEST_F(Program, StartsAnewForALaunchThatComesWhileItQuits) {

@@ -131,6 +131,14 @@ TEST_F(SavedDocuments, AskBeforeWhatWasFilledInIsLost) {
   runUntil([] { return others() == 0; });
 }
 
+TEST_F(SavedDocuments, KeepNobodyFromQuittingWhoseSessionEndsMeanwhile) {
+  const auto form = fillIn();
+  const auto closing = spawn([&]() -> Task<bool> { co_return co_await files.closeUnsaved(); });
+  runUntil([&] { return form.sheet() != nullptr; });
+  files.closePreviews();
+  EXPECT_TRUE(await(closing));
+}
+
 TEST_F(PrintedDocuments, KeepNobodyFromQuitting) {
   const auto form = fillIn();
   runUntil([&] { return isInUse(form.window().get()); });

@@ -64,6 +64,16 @@ TEST_F(ResolvingAssets, DownloadsEachOnce) {
   EXPECT_TRUE(std::filesystem::is_empty(transit));
 }
 
+TEST_F(ResolvingAssets, NeedsNoRoomInTheVault) {
+  const auto others = folder.path() / "vault" / std::string(64, 'a');
+  std::filesystem::create_directories(others);
+  std::ofstream(others / "documents").put('x');
+  std::filesystem::resize_file(others / "documents", std::uintmax_t{1} << 30);
+  const auto url = resolve();
+  EXPECT_EQ(read(url), "judgment");
+  EXPECT_EQ(read(url), "judgment");
+}
+
 TEST_F(ResolvingAssets, SharesOneDownloadAmongAllWhoWait) {
   resolve();  // From now on the manifest is there.
   revision = "r2";

@@ -124,6 +124,18 @@ TEST_F(VaultBudget, CountsWhatOtherOwnersKeep) {
   EXPECT_EQ(reserve("2", 20), "success");
 }
 
+TEST_F(VaultBudget, IsNoSmallerOneWhileItCannotBeRead) {
+  vault->setBudget(2, account());
+  restart();
+  const auto file = root / "storage-budget.v1";
+  std::filesystem::rename(file, root / "kept");
+  std::filesystem::create_symlink(file, file);
+  EXPECT_THROW(vault->status(), std::system_error);
+  std::filesystem::remove(file);
+  std::filesystem::rename(root / "kept", file);
+  EXPECT_EQ(vault->status().budgetBytes, 2048 * kMiB);
+}
+
 TEST_F(VaultBudget, LeavesTheVolumeRoomForTwiceWhatItReserves) {
   // 2 * (10 MiB and its frames) + 32 MiB
   volume.free = 54'526'672;
