@@ -32,6 +32,8 @@ Row letter(const std::string& address, const std::string& text, const AccountScr
   return pageLink("account-write-" + address, text, "mailto:" + address, context);
 }
 
+Row disclosure(const std::string& text) { return {.text = text, .selectable = true}; }
+
 Row failure(const std::string& text) {
   return {.kind = alert, .text = text, .icon = "emblem-important-symbolic", .style = "danger"};
 }

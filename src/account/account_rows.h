@@ -15,6 +15,8 @@ Row navigation(NativeAccountSection section, const AccountScreen::Context& conte
 Row pageLink(const std::string& id, const std::string& text, const std::string& address,
              const AccountScreen::Context& context);
 Row letter(const std::string& address, const std::string& text, const AccountScreen::Context& context);
+/// A text to know before deciding something. The Tab key stops there, and so a screen reader reads it.
+Row disclosure(const std::string& text);
 Row failure(const std::string& text);
 
 }  // namespace velmor::account_rows

@@ -80,8 +80,10 @@ void NativeAccountView::open(NativeAccountSection section) {
 void NativeAccountView::back() {
   // A second press may come before the button of the first is gone.
   if (path_.empty()) return;
-  const auto left = section();
+  auto left = section();
   path_.pop_back();
+  // Whoever came straight to data sharing finds it in the profile.
+  if (path_.empty() && left == NativeAccountSection::privacy) left = NativeAccountSection::profile;
   showSection();
   body_->redrawAndLeadTo(account_rows::wayTo(left));
 }
@@ -131,6 +133,7 @@ Row NativeAccountView::header() {
                         .id = kBack,
                         .text = titleOf(above),
                         .icon = "go-previous-symbolic",
+                        .label = "Back to " + titleOf(above),
                         .style = "flat",
                         .enabled = !state.saving,
                         .onPress = [this] { back(); }});
@@ -163,15 +166,17 @@ std::string NativeAccountView::title() const {
 }
 
 Row NativeAccountView::body() {
-  if (std::exchange(leaving_, false)) screen_ = AccountScreen::of(section(), context_);
+  // Until the model loads the new section, its news are those of the last one, and were told there.
+  const bool isNews = !std::exchange(leaving_, false);
+  if (!isNews) screen_ = AccountScreen::of(section(), context_);
   const auto& state = model_->state();
   Row all{.kind = column, .id = titleOf(section()), .style = "page", .spacing = 18};
   all.rows.push_back({.kind = heading, .text = title(), .style = "title"});
   // The end of an account shows what went wrong where it happened.
-  if (state.error && (section() != NativeAccountSection::deletion || state.hasBindingConflict)) {
+  if (isNews && state.error && (section() != NativeAccountSection::deletion || state.hasBindingConflict)) {
     all.rows.push_back(account_rows::failure(*state.error));
   }
-  if (state.notice) {
+  if (isNews && state.notice) {
     all.rows.push_back(
         {.kind = alert, .text = *state.notice, .icon = "AccountDone-symbolic", .style = "secondary"});
   }

@@ -9,6 +9,7 @@ namespace velmor {
 namespace {
 
 using enum Row::Kind;
+using account_rows::disclosure;
 using account_rows::letter;
 using Firm = AccountDeletionOptions::Firm;
 
@@ -57,20 +58,20 @@ class DeletionScreen : public AccountScreen {
 
   void addWhatItMeans(std::vector<Row>& rows) const {
     const std::vector<Row> meaning = {
-        {.text = "Confirming closes your Velmor.Law account immediately on all devices. You’ll lose access "
-                 "to your "
-                 "work, saved downloads and unused credits. This can’t be undone."},
-        {.text = "We retain your personal data for at least 30 days after disabling your account. You can "
-                 "request an "
-                 "export from " +
-                 kPrivacy +
-                 " during those 30 days. After review, we’ll permanently delete your data in the following "
-                 "30 days "
-                 "and email you when complete. Firm records and records we must keep by law may remain."},
+        disclosure("Confirming closes your Velmor.Law account immediately on all devices. You’ll lose access "
+                   "to your "
+                   "work, saved downloads and unused credits. This can’t be undone."),
+        disclosure("We retain your personal data for at least 30 days after disabling your account. You can "
+                   "request an "
+                   "export from " +
+                   kPrivacy +
+                   " during those 30 days. After review, we’ll permanently delete your data in the following "
+                   "30 days "
+                   "and email you when complete. Firm records and records we must keep by law may remain."),
         {.kind = divider},
-        {.text = "Apple subscriptions renew separately. Cancel yours with Apple to stop future charges. "
-                 "We’ll stop "
-                 "personal web renewals. Firm plans are handled separately."},
+        disclosure("Apple subscriptions renew separately. Cancel yours with Apple to stop future charges. "
+                   "We’ll stop "
+                   "personal web renewals. Firm plans are handled separately."),
         {.text = "Used Sign in with Apple? After receiving your deletion receipt, you can remove Velmor.Law "
                  "in your "
                  "Apple Account under Sign-In & Security → Sign in with Apple. Removing access may stop "
@@ -88,8 +89,8 @@ class DeletionScreen : public AccountScreen {
       const auto& firms = state.deletionOptions->firms;
       if (std::ranges::count(firms, Firm::Role::owner, &Firm::role) > 0) {
         rows.push_back(
-            {.text = "Transferring firm ownership leaves payment authority with the current payer. The "
-                     "firm plan will keep charging them until billing is changed."});
+            disclosure("Transferring firm ownership leaves payment authority with the current payer. The "
+                       "firm plan will keep charging them until billing is changed."));
         rows.push_back(letter(kBilling, "Contact " + kBilling + " to arrange a billing handoff", context_));
         rows.push_back({.kind = divider});
       }
@@ -119,7 +120,7 @@ class DeletionScreen : public AccountScreen {
       all.rows.push_back(letter(kPrivacy, "Contact " + kPrivacy, context_));
     } else if (state.challenge && successor) {
       all.rows.push_back(
-          {.text = "When you confirm, " + successor->label() + " will take over " + scope + "."});
+          disclosure("When you confirm, " + successor->label() + " will take over " + scope + "."));
       all.rows.push_back({.kind = button,
                           .id = "account-change-replacement",
                           .text = "Change replacement",

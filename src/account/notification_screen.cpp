@@ -13,22 +13,27 @@ class NotificationScreen : public AccountScreen {
     const auto& state = context_.model->state();
     if (!state.preferences) return {};
     const auto& now = *state.preferences;
-    return {{.kind = card,
-             .enabled = !state.busy(),
-             .spacing = 14,
-             .rows = {{.text = "Daily digest", .style = "headline"},
-                      preference("digestEmail", "Send by email", now.digestEmail),
-                      preference("digestActivity", "Include Vexi™ activity", now.digestActivity),
-                      {.kind = divider},
-                      {.text = "Browser notifications", .style = "headline"},
-                      {.text = "For browsers with notifications enabled. Alerts may show your question, "
-                               "document name or a short answer preview.",
-                       .style = "secondary"},
-                      preference("digestWebPush", "Daily digest", now.digestWebPush),
-                      preference("agentWebPush", "Completed runs and documents", now.agentWebPush)}}};
+    return {
+        {.kind = card,
+         .enabled = !state.busy(),
+         .spacing = 14,
+         .rows = {{.text = "Daily digest", .style = "headline"},
+                  preference("digestEmail", "Send by email", now.digestEmail),
+                  preference("digestActivity", "Include Vexi™ activity", now.digestActivity),
+                  {.kind = divider},
+                  {.text = "Browser notifications", .style = "headline"},
+                  {.text = "For browsers with notifications enabled. Alerts may show your question, "
+                           "document name or a short answer preview.",
+                   .style = "secondary"},
+                  inBrowsers(preference("digestWebPush", "Daily digest", now.digestWebPush)),
+                  inBrowsers(preference("agentWebPush", "Completed runs and documents", now.agentWebPush))}}};
   }
 
  private:
+  static Row inBrowsers(Row preference) {
+    preference.label = "Browser notifications: " + preference.text;
+    return preference;
+  }
   Row preference(const std::string& name, const std::string& title, bool on) const {
     return {
         .kind = toggle, .id = name, .text = title, .on = on, .onPress = [model = context_.model, name, on] {

@@ -25,7 +25,7 @@ class PrivacyScreen : public AccountScreen {
     addDisclosure(all.rows);
     if (const auto notice = consent.notice()) {
       all.rows.push_back({.text = notice->headline, .icon = "dialog-warning-symbolic", .style = "headline"});
-      all.rows.push_back({.text = notice->message});
+      all.rows.push_back(account_rows::disclosure(notice->message));
     }
     if (!consent.isCurrent()) {
       all.rows.push_back(
@@ -38,14 +38,14 @@ class PrivacyScreen : public AccountScreen {
  private:
   void addDisclosure(std::vector<Row>& rows) const {
     const std::string legal = std::string(build::kWebsiteOrigin) + "/legal/";
-    rows.push_back(
-        {.text = "Velmor.Law uses third-party AI to answer questions, research the law, draft, analyse "
-                 "documents and translate. We share only what’s needed from your questions, recent "
-                 "messages, case details and files. Web searches may also send queries to a search "
-                 "provider."});
-    rows.push_back({.text =
-                        "We ask your permission before sharing personal data with third-party AI providers. "
-                        "Your choice applies across devices."});
+    rows.push_back(account_rows::disclosure(
+        "Velmor.Law uses third-party AI to answer questions, research the law, draft, analyse "
+        "documents and translate. We share only what’s needed from your questions, recent "
+        "messages, case details and files. Web searches may also send queries to a search "
+        "provider."));
+    rows.push_back(account_rows::disclosure(
+        "We ask your permission before sharing personal data with third-party AI providers. "
+        "Your choice applies across devices."));
     rows.push_back(
         account_rows::pageLink("account-subprocessors", "Subprocessors", legal + "subprocessors", context_));
     rows.push_back(account_rows::pageLink("account-privacy-policy", "Privacy policy",

@@ -17,6 +17,7 @@
 #include "core/url.h"
 #include "desktop/bring_to_front.h"
 #include "desktop/printing.h"
+#include "desktop/visible_focus.h"
 #include "desktop/web_obstacle.h"
 #include "platform/keyring.h"
 #include "platform/transit_file.h"
@@ -123,6 +124,7 @@ void DesktopApp::connectSignals() {
       gtk_window_get_toplevels(), "items-changed", [this](GListModel* all, guint first, guint, guint added) {
         for (guint at = first; at < first + added; ++at) {
           const auto window = Ref<GObject>::adopt(G_OBJECT(g_list_model_get_item(all, at)));
+          keepFocusVisible(GTK_WINDOW(window.get()));
           for (const char* change : {"notify::is-active", "notify::visible"}) {
             connect<void(GObject*, GParamSpec*)>(window.get(), change,
                                                  [this](auto*, auto*) { noteActivity(); });

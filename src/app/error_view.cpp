@@ -27,6 +27,11 @@ GtkWidget* errorView(const std::string& message, std::function<void()> retry) {
   gtk_widget_add_css_class(button, "suggested-action");
   connect<void(GtkButton*)>(button, "clicked", [retry = std::move(retry)](GtkButton*) { retry(); });
 
+  // Whoever can't see the message hears it with the button where they go on.
+  gtk_accessible_update_property(GTK_ACCESSIBLE(button), GTK_ACCESSIBLE_PROPERTY_DESCRIPTION, message.c_str(),
+                                 -1);
+  connect<void(GtkWidget*)>(button, "map", [](GtkWidget* shown) { gtk_widget_grab_focus(shown); });
+
   for (GtkWidget* child : {title, text, button}) gtk_box_append(GTK_BOX(box), child);
   return box;
 }

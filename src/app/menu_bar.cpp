@@ -27,6 +27,15 @@ constexpr std::array<Editing, 6> kEditing = {{{WEBKIT_EDITING_COMMAND_UNDO, "tex
 
 bool takesEditing(GtkWidget* widget) { return WEBKIT_IS_WEB_VIEW(widget) || GTK_IS_TEXT(widget); }
 
+template <class Visit>
+void eachMenu(GtkWidget* bar, const Visit& visit) {
+  for (auto* item = gtk_widget_get_first_child(bar); item; item = gtk_widget_get_next_sibling(item)) {
+    for (auto* part = gtk_widget_get_first_child(item); part; part = gtk_widget_get_next_sibling(part)) {
+      if (GTK_IS_POPOVER(part)) visit(part);
+    }
+  }
+}
+
 }  // namespace
 
 MenuBar::MenuBar(GtkWindow* window)
@@ -34,6 +43,10 @@ MenuBar::MenuBar(GtkWindow* window)
   useStyleSheet();
   g_weak_ref_init(&place_, nullptr);
   addEditing();
+  // The Down key in a menu with one item would otherwise lead to what scrolls it.
+  eachMenu(bar_.get(), [](GtkWidget* menu) {
+    gtk_widget_set_focusable(gtk_popover_get_child(GTK_POPOVER(menu)), FALSE);
+  });
   focus_ = connectWhile<void(GObject*, GParamSpec*)>(window, "notify::focus-widget",
                                                      [this](auto*, auto*) { focusMoved(); });
 }
@@ -72,12 +85,9 @@ Ref<GtkWidget> MenuBar::place() const {
 }
 
 bool MenuBar::isOpen() const {
-  for (auto* item = gtk_widget_get_first_child(bar_.get()); item; item = gtk_widget_get_next_sibling(item)) {
-    for (auto* part = gtk_widget_get_first_child(item); part; part = gtk_widget_get_next_sibling(part)) {
-      if (GTK_IS_POPOVER(part) && gtk_widget_get_visible(part)) return true;
-    }
-  }
-  return false;
+  bool isAny = false;
+  eachMenu(bar_.get(), [&](GtkWidget* menu) { isAny = isAny || gtk_widget_get_visible(menu); });
+  return isAny;
 }
 
 void MenuBar::focusMoved() {

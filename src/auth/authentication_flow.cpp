@@ -153,7 +153,7 @@ Task<> NativeAuthenticationFlow::newCode() {
 }
 
 void NativeAuthenticationFlow::requireMatchingPasswords() const {
-  if (form_.password != form_.confirmation) throw NativeAuthFailure::invalidInput("matching passwords");
+  if (form_.password != form_.confirmation) throw NativeAuthUIError("PasswordsDiffer");
 }
 
 void NativeAuthenticationFlow::applyProgress(const SignInServices::EmailProgress& progress) {

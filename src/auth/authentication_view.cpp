@@ -69,8 +69,14 @@ NativeAuthenticationView::NativeAuthenticationView(std::shared_ptr<NativeAuthent
     rows_.draw();
     if (!flow_->form().busy) focusNext();
   });
-  // Only in a window can anything have the focus.
-  onMap_ = connectWhile<void(GtkWidget*)>(root_.get(), "map", [this](auto*) { focusNext(); });
+  // Only in a window can anything have the focus, and one that has it before it appears is no window for a
+  // screen reader.
+  onMap_ = connectWhile<void(GtkWidget*)>(root_.get(), "map", [this](auto*) {
+    beginning_ = spawn([this]() -> Task<> {
+      focusNext();
+      co_return;
+    });
+  });
 }
 
 NativeAuthenticationView::~NativeAuthenticationView() { flow_->onChange({}); }
@@ -133,6 +139,10 @@ Row NativeAuthenticationView::step(const AuthenticationScreen& screen) {
   if (screen.email && !form.email.empty())
     rows.push_back({.text = form.email, .style = "address", .centred = true});
   for (const auto& each : screen.fields) rows.push_back(field(each));
+  if (form.challenge) {
+    // Nobody asked for this step, so whoever can't see it hears with its first entry what it is for.
+    rows[rows.size() - screen.fields.size()].rows.back().label += ". " + screen.prompt;
+  }
   rows.push_back({.kind = button,
                   .id = "native-auth-submit",
                   .text = screen.submit,

@@ -37,6 +37,7 @@ class NativeAuthenticationView {
   RowView rows_{[this] { return rows(); }};
   Ref<GtkWidget> root_;
   std::unique_ptr<Connection> onMap_;
+  Held<> beginning_;
 };
 
 /// The sign-in screens, ready to be the content of a window. The attempt ends with this object.

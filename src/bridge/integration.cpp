@@ -43,8 +43,11 @@ Task<Json> Integration::open(Json options, SessionGuard session) {
   if (!url || !isConnectionPage(*url) || isOpen) throw DesktopFailure::invalidInput();
 
   connecting_ = spawn([this, page = url->text()]() -> Task<std::string> {
-    co_return co_await window_.present(
-        {.url = page, .parent = host_.window(), .isAnswer = isAnswer, .isRefusal = isOurScheme});
+    co_return co_await window_.present({.url = page,
+                                        .parent = host_.window(),
+                                        .isAnswer = isAnswer,
+                                        .isRefusal = isOurScheme,
+                                        .title = "Connect a service"});
   });
   const auto answer = co_await outcome(bound(session, ended(*connecting_)));
   try {

@@ -13,6 +13,7 @@ namespace velmor {
 namespace {
 
 constexpr auto kUnreached = "SCC can't be reached. Check your internet connection, then press Reload.";
+constexpr auto kEnded = "This page has stopped working. Press Reload to open it again.";
 
 }  // namespace
 
@@ -28,7 +29,8 @@ SCCBrowser::SCCBrowser(Collaborators with)
               .controls = [this] { return controls_.rows(); },
               .reset = [this] { reset(); },
               .arrived = [this](const auto& tab) { arrived(tab); },
-              .missed = [this](const auto& tab) { missed(tab); },
+              .missed = [this](const auto& tab) { missed(tab, kUnreached); },
+              .ended = [this](const auto& tab) { missed(tab, kEnded); },
               .clock = with_.clock}),
       operations_(state_, stage_),
       pages_(state_, with_.accounts, with_.clock),
@@ -146,17 +148,17 @@ void SCCBrowser::skipSearch() {
 void SCCBrowser::arrived(const SCCTabs::Tab& tab) {
   stage_.change([&](auto& texts) {
     const bool isReady = tab == state_.tabs.active() && !state_.isBusy();
-    const bool hasWaited =
-        texts.status == "Loading SCC…" || texts.status == kUnreached || texts.status.empty();
+    const bool hasWaited = texts.status == "Loading SCC…" || texts.status == kUnreached ||
+                           texts.status == kEnded || texts.status.empty();
     if (isReady && hasWaited) texts.status = "SCC is ready.";
   });
   if (tab != state_.tabs.active() || state_.isHeld()) return;
   spawn([this, account = *stage_.account()]() -> Task<> { co_await resumeRuns(account); });
 }
 
-void SCCBrowser::missed(const SCCTabs::Tab& tab) {
+void SCCBrowser::missed(const SCCTabs::Tab& tab, const char* text) {
   // A run says by itself what keeps it.
-  if (tab == state_.tabs.active() && !state_.isBusy()) stage_.say(kUnreached);
+  if (tab == state_.tabs.active() && !state_.isBusy()) stage_.say(text);
 }
 
 /// The person may just have signed in on the site, for which runs wait. By now they may have turned away, and

@@ -77,7 +77,7 @@ class SCCBrowser final : public SCCRunBrowser {
  private:
   void skipSearch();
   void arrived(const SCCTabs::Tab& tab);
-  void missed(const SCCTabs::Tab& tab);
+  void missed(const SCCTabs::Tab& tab, const char* text);
   Task<> resumeRuns(OfflineAccount account);
 
   Collaborators with_;

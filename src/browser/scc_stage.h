@@ -43,6 +43,7 @@ class SCCStage final : public SCCWorkflowWindow {
     std::function<void()> reset;
     std::function<void(const SCCTabs::Tab& tab)> arrived;
     std::function<void(const SCCTabs::Tab& tab)> missed;
+    std::function<void(const SCCTabs::Tab& tab)> ended;
     Clock& clock;
   };
 

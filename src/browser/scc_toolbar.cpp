@@ -102,7 +102,8 @@ Row sccToolbar(const SCCWindowTexts& texts, const SCCTabs& tabs, const SCCToolba
     rows.rows.push_back(
         {.kind = progress, .id = "scc-progress", .text = "Research", .fraction = *texts.runs.progress});
   }
-  rows.rows.push_back({.id = "scc-status", .text = texts.status});
+  // Without a run it answers what the person has just pressed.
+  rows.rows.push_back({.kind = texts.runs.progress ? text : alert, .id = "scc-status", .text = texts.status});
   return rows;
 }
 

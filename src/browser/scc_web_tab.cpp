@@ -47,6 +47,7 @@ Ref<WebKitUserContentManager> contentWith(const std::string& adapter) {
       kSCCWorld, allowed, nullptr));
   webkit_user_content_manager_add_script(content.get(), script.get());
   leaveOutDrawingTools(content.get());
+  letPdfViewerFind(content.get());
   return content;
 }
 
@@ -302,6 +303,7 @@ GtkWidget* SCCWebTab::openWindow(const std::string& url) {
 void SCCWebTab::show(const Load& load) {
   if (closed_) return;
   dialogs_.refuse();
+  gtk_widget_set_can_focus(widget(), TRUE);
   const bool hasPage = webkit_web_view_get_uri(view_.get());
   load(view_.get());
   if (hasPage) {
@@ -346,11 +348,21 @@ Task<> SCCWebTab::endStandstill() {
   }
 }
 
+/// Without a process the view keeps every key, and nobody would get away from it with the keyboard.
+void SCCWebTab::leadOn() {
+  const bool isHere = gtk_widget_has_focus(widget());
+  gtk_widget_set_can_focus(widget(), FALSE);
+  if (isHere) gtk_widget_child_focus(GTK_WIDGET(gtk_widget_get_root(widget())), GTK_DIR_TAB_FORWARD);
+}
+
 void SCCWebTab::processDied() {
   scripts_.pageHasGone();
   const auto now = clock_.now();
   const auto last = std::exchange(lastDeath_, now);
-  if (!next_ && last && now - *last < kBetweenRevivals) return;
+  if (!next_ && last && now - *last < kBetweenRevivals) {
+    leadOn();
+    return configuration_->host.ended(shared_from_this());
+  }
   revival_ = spawn([this, next = std::exchange(next_, nullptr)]() -> Task<> {
     show(next ? next : &webkit_web_view_reload);
     co_return;

@@ -29,6 +29,8 @@ struct SCCTabHost {
   std::function<void(const SCCTabs::Tab& tab)> arrived = [](const auto&) {};
   /// No page came, and nobody has stopped it.
   std::function<void(const SCCTabs::Tab& tab)> missed = [](const auto&) {};
+  /// A page has ended for the second time in short, and nothing brings it back but the person.
+  std::function<void(const SCCTabs::Tab& tab)> ended = [](const auto&) {};
   /// A page has its title, which may come after all else.
   std::function<void()> titled = [] {};
   /// Whether the person is at the browser.
@@ -96,6 +98,7 @@ class SCCWebTab final : public SCCTab, public std::enable_shared_from_this<SCCWe
   bool hasPage() const;
   void loadFailed(const char* url, const GError* error);
   Task<> endStandstill();
+  void leadOn();
   void processDied();
 
   const Configuration configuration_;

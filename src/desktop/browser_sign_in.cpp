@@ -31,7 +31,7 @@ Task<std::string> BrowserSignIn::present(Page page) {
   // appears.
   if (!open_(page.url)) throw std::runtime_error("no browser opens the sign-in page");
   const Sheet sheet(
-      {.parent = page.parent, .title = "Sign in", .content = notice(), .width = 420, .height = 360},
+      {.parent = page.parent, .title = page.title, .content = notice(), .width = 420, .height = 360},
       [&] { waiting.answer.fail(WebSignInClosed()); });
   co_return co_await waiting.answer.wait();
 }

@@ -28,11 +28,16 @@ ListPiece::ListPiece(const Used& used)
 
 void ListPiece::update() {
   updateIds();
+  // An empty list would take the focus to where nobody sees it.
+  gtk_widget_set_can_focus(widget(), row().rows.empty() ? FALSE : TRUE);
   for (const auto& [place, piece] : pieces_) fill(place);
 }
 
 void ListPiece::fill(GtkListItem* place) {
-  const Row& shown = row().rows[gtk_list_item_get_position(place)];
+  const auto position = gtk_list_item_get_position(place);
+  // GTK keeps some places for later whose row is gone.
+  if (position == GTK_INVALID_LIST_POSITION) return;
+  const Row& shown = row().rows[position];
   auto& piece = pieces_[place];
   // GTK also asks when a row has only moved.
   if (piece && piece->fits(shown)) {

@@ -11,4 +11,7 @@ inline constexpr const char* kPdfViewer[] = {"webkit-pdfjs-viewer://*/*", nullpt
 /// the pages: nothing would keep that. The fields of a form stay. For all views with this manager.
 void leaveOutDrawingTools(WebKitUserContentManager* content);
 
+/// Has Ctrl+F open the viewer's own search. The library keeps the key for a program with another one.
+void letPdfViewerFind(WebKitUserContentManager* content);
+
 }  // namespace velmor

@@ -46,6 +46,7 @@ constexpr auto kViewerScript = R"(
 Ref<WebKitUserContentManager> contentForViewer() {
   auto content = Ref<WebKitUserContentManager>::adopt(webkit_user_content_manager_new());
   leaveOutDrawingTools(content.get());
+  letPdfViewerFind(content.get());
   webkit_user_content_manager_register_script_message_handler(content.get(), kInput, kHiddenWorld);
   const Owned<WebKitUserScript, webkit_user_script_unref> script(webkit_user_script_new_for_world(
       kViewerScript, WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES, WEBKIT_USER_SCRIPT_INJECT_AT_DOCUMENT_START,
@@ -73,8 +74,9 @@ PdfWindow::PdfWindow(Setup setup)
       window_(Ref<GtkWidget>::keep(newWindow(setup_.title, GTK_WIDGET(view_.get())))) {
   connectSignals();
   webkit_web_view_load_uri(view_.get(), kDocument);
-  gtk_widget_grab_focus(GTK_WIDGET(view_.get()));
   gtk_window_present(window());
+  // Not before: a window that has a focus when it appears is none for a screen reader.
+  gtk_widget_grab_focus(GTK_WIDGET(view_.get()));
 }
 
 PdfWindow::~PdfWindow() {

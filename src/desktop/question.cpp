@@ -3,6 +3,7 @@
 #include <adwaita.h>
 
 #include "core/completion.h"
+#include "desktop/announcement.h"
 
 namespace velmor {
 namespace {
@@ -32,9 +33,13 @@ class Dialog {
     // A dialog that goes with the window below gives no response.
     end_ = connectWhile<void(GtkWidget*)>(over.get(), "unrealize",
                                           [answer = answer_](auto*) { answer.resolve(false); });
+    text_->setText(question.text);
     gtk_window_present(window_.get());
   }
-  ~Dialog() { gtk_window_destroy(window_.get()); }
+  ~Dialog() {
+    text_.reset();
+    gtk_window_destroy(window_.get());
+  }
   Dialog(const Dialog&) = delete;
 
   auto answer() const { return answer_.wait(); }
@@ -42,6 +47,8 @@ class Dialog {
  private:
   Completion<bool> answer_;
   Ref<GtkWindow> window_;
+  /// Of the dialog itself a screen reader reads only the title.
+  std::unique_ptr<Announcement> text_ = std::make_unique<Announcement>(GTK_WIDGET(window_.get()));
   std::unique_ptr<Connection> response_, end_;
 };
 

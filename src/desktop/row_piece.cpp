@@ -12,6 +12,7 @@
 #include "desktop/long_words.h"
 #include "desktop/one_line.h"
 #include "desktop/scrolling.h"
+#include "desktop/secret_entry.h"
 #include "desktop/wrapping_line.h"
 
 namespace velmor {
@@ -37,10 +38,9 @@ void takeFocusFrom(GtkWidget* widget) {
 }
 
 /// What the widget is called for whoever can't see it: the row's label, or else what it shows.
-std::string setSpokenName(GtkWidget* widget, const Row& row, const std::string& shown) {
-  auto name = row.label.empty() ? shown : row.label;
+void setSpokenName(GtkWidget* widget, const Row& row, const std::string& shown) {
+  const auto& name = row.label.empty() ? shown : row.label;
   gtk_accessible_update_property(GTK_ACCESSIBLE(widget), GTK_ACCESSIBLE_PROPERTY_LABEL, name.c_str(), -1);
-  return name;
 }
 
 /// An icon and a text, of which either may be missing.
@@ -86,7 +86,10 @@ class TextPiece : public RowPiece {
   TextPiece(GtkAccessibleRole role, const Used& used) : TextPiece(Caption(role), used) {}
 
  protected:
-  void update() override { caption_.show(row()); }
+  void update() override {
+    caption_.show(row());
+    if (!row().label.empty()) setSpokenName(gtk_widget_get_last_child(widget()), row(), row().text);
+  }
 
  private:
   TextPiece(const Caption& caption, const Used& used) : RowPiece(caption.widget(), used), caption_(caption) {}
@@ -125,7 +128,8 @@ GtkInputPurpose inputPurpose(Row::Purpose purpose) {
 
 class EntryPiece : public RowPiece {
  public:
-  EntryPiece(GtkWidget* entry, const Used& used) : RowPiece(entry, used), entry_(GTK_EDITABLE(entry)) {
+  EntryPiece(GtkWidget* entry, const Used& used)
+      : RowPiece(entry, used), entry_(gtk_editable_get_delegate(GTK_EDITABLE(entry))) {
     pasteOneLine(entry);
     onUse<GtkEditable*>(entry, "changed",
                         [this] { act(row().onText, std::string(gtk_editable_get_text(entry_))); });
@@ -137,11 +141,6 @@ class EntryPiece : public RowPiece {
   static GtkWidget* plain() {
     GtkWidget* entry = gtk_entry_new();
     g_object_set(entry, "input-hints", GTK_INPUT_HINT_PRIVATE | GTK_INPUT_HINT_NO_SPELLCHECK, nullptr);
-    return entry;
-  }
-  static GtkWidget* secret() {
-    GtkWidget* entry = gtk_password_entry_new();
-    gtk_password_entry_set_show_peek_icon(GTK_PASSWORD_ENTRY(entry), TRUE);
     return entry;
   }
 
@@ -216,6 +215,9 @@ class TogglePiece : public RowPiece {
     // A flip that was taken back, GTK tells a screen reader afterwards.
     gtk_accessible_update_state(GTK_ACCESSIBLE(switch_), GTK_ACCESSIBLE_STATE_CHECKED, gboolean{row().on},
                                 -1);
+    if (row().label.empty()) return;
+    gtk_accessible_reset_relation(GTK_ACCESSIBLE(switch_), GTK_ACCESSIBLE_RELATION_LABELLED_BY);
+    setSpokenName(switch_, row(), "");
   }
   void flipped() {
     show(Row(row()));
@@ -233,6 +235,8 @@ class ChoicePiece : public RowPiece {
       : RowPiece(gtk_drop_down_new(nullptr, nullptr), used), list_(GTK_DROP_DOWN(widget())) {
     fitting_ = connectWhile<void(GtkListItemFactory*, GtkListItem*)>(
         gtk_drop_down_get_factory(list_), "bind", [](auto*, GtkListItem* item) { fit(item); });
+    // Later versions of GTK would call the list only by what is chosen, and not say what it is chosen for.
+    gtk_accessible_reset_relation(GTK_ACCESSIBLE(widget()), GTK_ACCESSIBLE_RELATION_LABELLED_BY);
     onUse<GtkDropDown*, GParamSpec*>(list_, "notify::selected", [this] {
       act(row().onChoose, std::size_t{gtk_drop_down_get_selected(list_)});
     });
@@ -250,12 +254,13 @@ class ChoicePiece : public RowPiece {
       gtk_drop_down_set_model(list_, G_LIST_MODEL(list.get()));
     }
     gtk_drop_down_set_selected(list_, static_cast<guint>(row().chosen));
-    const auto name = setSpokenName(widget(), row(), row().text);
-    // The focus is on the button within, which GTK calls by the name of its class.
+    const std::string name = row().label.empty() ? row().text : row().label;
     const std::string chosen = row().chosen < options_.size() ? options_[row().chosen] : "";
     const std::string spoken = name.empty() || chosen.empty() ? name + chosen : name + ": " + chosen;
-    gtk_accessible_update_property(GTK_ACCESSIBLE(gtk_widget_get_first_child(widget())),
-                                   GTK_ACCESSIBLE_PROPERTY_LABEL, spoken.c_str(), -1);
+    // The focus is on the button within. Later versions of GTK call it by the list's name, others by its own.
+    for (GtkWidget* part : {widget(), gtk_widget_get_first_child(widget())}) {
+      gtk_accessible_update_property(GTK_ACCESSIBLE(part), GTK_ACCESSIBLE_PROPERTY_LABEL, spoken.c_str(), -1);
+    }
   }
 
   /// A long text would otherwise widen all that is around the list, and a short list cut the others.
@@ -351,7 +356,7 @@ std::unique_ptr<RowPiece> RowPiece::make(Row::Kind kind, const Used& used) {
     case entry:
       return std::make_unique<EntryPiece>(EntryPiece::plain(), used);
     case password:
-      return std::make_unique<EntryPiece>(EntryPiece::secret(), used);
+      return std::make_unique<EntryPiece>(secretEntry(), used);
     case button:
       return std::make_unique<ButtonPiece>(GTK_ACCESSIBLE_ROLE_BUTTON, used);
     case link:

@@ -51,6 +51,13 @@ GtkWidget* nextPlace(GtkWidget* group) {
   });
 }
 
+/// To the row in its place, or else to what is around the list.
+void leadOnFromGoneRow(GtkWidget* list) {
+  for (GtkWidget* room : {list, GTK_WIDGET(gtk_widget_get_root(list))}) {
+    if (gtk_widget_child_focus(room, GTK_DIR_TAB_FORWARD)) return;
+  }
+}
+
 GtkWidget* widgetNamed(GtkWidget* view, const std::string& name) {
   return findWidget(view, [&](GtkWidget* each) { return name == gtk_widget_get_name(each); });
 }
@@ -131,6 +138,10 @@ void RowView::restoreFocus() {
     }
     if (widget.get() == place_.front().get()) {
       giveFocus(widget.get());
+      return place_.clear();
+    }
+    if (GTK_IS_LIST_VIEW(widget.get())) {
+      leadOnFromGoneRow(widget.get());
       return place_.clear();
     }
     if (GtkWidget* next = nextPlace(widget.get())) {

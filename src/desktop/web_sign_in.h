@@ -37,6 +37,7 @@ class WebSignIn {
     /// Whether an address ends the page although anybody could have written it. It counts only in a window of
     /// ours, where nobody but the page leads to it.
     std::function<bool(const std::string& address)> isRefusal = [](const auto&) { return false; };
+    std::string title = "Sign in";
   };
 
   virtual ~WebSignIn() = default;

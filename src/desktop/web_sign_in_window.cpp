@@ -66,7 +66,7 @@ SignInPage::SignInPage(const WebRoute& route, WebSignIn::Page page)
   gtk_widget_set_valign(progress_, GTK_ALIGN_START);
   gtk_overlay_add_overlay(GTK_OVERLAY(overlay), progress_);
   sheet_ = std::make_unique<Sheet>(Sheet::Setup{.parent = page_.parent,
-                                                .title = "Sign in",
+                                                .title = page_.title,
                                                 .content = Ref<GtkWidget>::keep(overlay),
                                                 .width = 520,
                                                 .height = 700},

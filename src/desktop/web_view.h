@@ -2,6 +2,7 @@
 
 #include <webkit/webkit.h>
 
+#include "desktop/page_end.h"
 #include "desktop/printing.h"
 #include "platform/gobject.h"
 
@@ -25,8 +26,13 @@ Ref<WebKitWebView> makeWebView(Properties... properties) {
   for (auto* own = gtk_widget_get_first_child(GTK_WIDGET(view.get())); own;
        own = gtk_widget_get_next_sibling(own)) {
     gtk_widget_set_can_focus(own, FALSE);
-    if (GTK_IS_TEXT_VIEW(own)) gtk_text_view_set_editable(GTK_TEXT_VIEW(own), FALSE);
+    if (!GTK_IS_TEXT_VIEW(own)) continue;
+    gtk_text_view_set_editable(GTK_TEXT_VIEW(own), FALSE);
+    // A text that can't be changed leads on with the Tab key, which belongs to the page.
+    connect<void(GtkWidget*, GtkDirectionType)>(
+        own, "move-focus", [](auto* text, auto) { g_signal_stop_emission_by_name(text, "move-focus"); });
   }
+  leadOutOnce(GTK_WIDGET(view.get()));
   printOnlyForThePerson(view.get());
   return view;
 }

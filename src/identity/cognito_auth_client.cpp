@@ -59,7 +59,7 @@ void checkAttributes(const Attributes& given, const std::vector<std::string>& re
       std::ranges::all_of(given, [](const auto& attribute) {
         return !attribute.second.empty() && characterCount(attribute.second) <= kLongest;
       });
-  require(complete, "required account attributes");
+  if (!complete) throw NativeAuthUIError("AttributesMissing");
 }
 
 Attributes attributesIn(const Json& claims) {

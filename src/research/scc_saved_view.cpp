@@ -9,9 +9,9 @@ namespace {
 
 constexpr int kWidth = 900;
 constexpr int kHeight = 700;
-constexpr int kNarrowestList = 260;
+constexpr int kNarrowestList = 160;
 constexpr int kUsualList = 320;
-constexpr int kNarrowestDetail = 400;
+constexpr int kNarrowestDetail = 200;
 
 GtkWidget* newWindow(GtkWidget* list, GtkWidget* detail) {
   GtkWidget* panes = gtk_paned_new(GTK_ORIENTATION_HORIZONTAL);

@@ -23,6 +23,8 @@ Row framed(std::vector<Row> rows) {
 
 /// A label with its value at the other end.
 Row pair(const std::string& label, Row value) {
+  // The Tab key leads to what can be copied, past the label.
+  if (value.selectable) value.label = label + ": " + value.text;
   return {.kind = line,
           .style = "setting",
           .spacing = 18,

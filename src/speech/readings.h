@@ -21,6 +21,7 @@ Readings currencies();
 Readings references();
 Readings slashedWords();
 Readings titles();
+Readings names();
 Readings abbreviations();
 Readings citations();
 Readings letters();

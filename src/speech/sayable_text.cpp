@@ -1,6 +1,7 @@
 #include "speech/sayable_text.h"
 
 #include <unicode/brkiter.h>
+#include <unicode/rbnf.h>
 #include <unicode/regex.h>
 #include <unicode/translit.h>
 #include <unicode/unistr.h>
@@ -45,9 +46,10 @@ struct Replacement {
 /// In turn. What is not among them is said as it is written.
 std::vector<Replacement> replacements() {
   std::vector<Replacement> all;
-  for (const auto& part : {comparisons(), datesTimesAndClauses(), multiples(), dashes(), currencies(),
-                           references(), slashedWords(), titles(), abbreviations(), citations(), letters(),
-                           units(), listsOfNumbers(), amounts(), leftoverSigns(), accounts(), slashes()}) {
+  for (const auto& part :
+       {comparisons(), datesTimesAndClauses(), multiples(), dashes(), currencies(), references(),
+        slashedWords(), titles(), names(), abbreviations(), citations(), letters(), units(), listsOfNumbers(),
+        amounts(), leftoverSigns(), accounts(), slashes()}) {
     for (const auto& [written, said] : part) all.push_back({compiled(written), said});
   }
   return all;
@@ -65,25 +67,49 @@ icu::UnicodeString inWords(icu::UnicodeString text) {
 
 int valueOf(char16_t digit) { return digit == u'I' ? 1 : digit == u'V' ? 5 : digit == u'X' ? 10 : 50; }
 
+/// The text with something else in place of each match.
+icu::UnicodeString replaced(const icu::UnicodeString& text, const icu::RegexPattern& pattern,
+                            icu::UnicodeString (*said)(const icu::UnicodeString& match)) {
+  UErrorCode status = U_ZERO_ERROR;
+  const std::unique_ptr<icu::RegexMatcher> matcher(pattern.matcher(text, status));
+  icu::UnicodeString all;
+  while (matcher->find(status)) matcher->appendReplacement(all, said(matcher->group(status)), status);
+  return matcher->appendTail(all);
+}
+
+icu::UnicodeString numberOf(const icu::UnicodeString& roman) {
+  const auto capitals = icu::UnicodeString(roman).toUpper();
+  int number = 0;
+  for (std::int32_t i = 0; i < capitals.length(); ++i) {
+    const int value = valueOf(capitals.charAt(i));
+    number += i + 1 < capitals.length() && value < valueOf(capitals.charAt(i + 1)) ? -value : value;
+  }
+  return icu::UnicodeString::fromUTF8(std::to_string(number));
+}
+
 /// The voice would spell Order XXXIX and clause (ii). ILLEGAL and VICTIM only begin like numbers.
 icu::UnicodeString withoutRomanNumbers(const icu::UnicodeString& text) {
   static const auto* const pattern = compiled(
       u"\\b(?=[IVXL]{2}|(?<=\\b(?:Order|Part|Chapter|Schedule|List) )[IVX]\\b)"
-      u"(?:XL|X{1,3}|(?=[IV]))(?:IX|IV|V?I{0,3})(?<=\\w)\\b|(?<=\\()[ivx]{2,5}(?=\\))");
+      u"(?:XL|X{1,3}|(?=[IV]))(?:IX|IV|V?I{0,3})(?<=\\w)\\b|(?<=\\()[ivx]{2,5}(?=\\))"
+      // Alone they may be letters.
+      u"|(?<=\\()i(?=\\)[^\\n]{0,2000}\\(ii\\))|(?<=\\()v(?=\\)[^\\n]{0,2000}\\(vi\\))");
+  return replaced(text, *pattern, numberOf);
+}
+
+icu::UnicodeString spelledOut(const icu::UnicodeString& twoDigits) {
   UErrorCode status = U_ZERO_ERROR;
-  const std::unique_ptr<icu::RegexMatcher> matcher(pattern->matcher(text, status));
-  auto& numbers = *matcher;
+  static const icu::RuleBasedNumberFormat words(icu::URBNF_SPELLOUT, icu::Locale::getEnglish(), status);
   icu::UnicodeString all;
-  while (numbers.find(status)) {
-    const auto roman = numbers.group(status).toUpper();
-    int number = 0;
-    for (std::int32_t i = 0; i < roman.length(); ++i) {
-      const int value = valueOf(roman.charAt(i));
-      number += i + 1 < roman.length() && value < valueOf(roman.charAt(i + 1)) ? -value : value;
-    }
-    numbers.appendReplacement(all, icu::UnicodeString::fromUTF8(std::to_string(number)), status);
-  }
-  return numbers.appendTail(all);
+  return words.format((twoDigits.charAt(0) - u'0') * 10 + twoDigits.charAt(1) - u'0', all);
+}
+
+/// In front of another number the voice says two digits one by one: Articles 12, 15 would be 1, 2 and 15.
+/// December 12, 2019 it knows.
+icu::UnicodeString withRowsInWords(const icu::UnicodeString& text) {
+  static const auto* const pattern =
+      compiled(u"(?<![\\w.,:/$'-])[1-9]\\d(?=[,;]? \\(?\\d)(?!, (?:1[89]|20)\\d\\d\\b)");
+  return replaced(text, *pattern, spelledOut);
 }
 
 /// What is left is ASCII in short runs, with single spaces between them.
@@ -116,7 +142,7 @@ void add(std::vector<std::string>& sentences, std::string said) {
 
 std::vector<std::string> sayableSentences(std::string_view text) {
   const auto whole = icu::UnicodeString::fromUTF8({text.data(), static_cast<std::int32_t>(text.size())});
-  const auto all = inWords(withoutRomanNumbers(inLatinLetters(whole)));
+  const auto all = withRowsInWords(inWords(withoutRomanNumbers(inLatinLetters(whole))));
   UErrorCode status = U_ZERO_ERROR;
   const std::unique_ptr<icu::BreakIterator> breaks(
       icu::BreakIterator::createSentenceInstance(icu::Locale::getEnglish(), status));

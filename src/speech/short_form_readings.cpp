@@ -32,6 +32,15 @@ Readings slashedWords() {
       {u"\\b[Ww]/[oO]\\b\\.?(?= (?:[A-Z]|late\\b))", u"wife of"},
       {u"\\bw/o\\b", u"without"},
       shortForm(u"[Rr]/[oO]", u"resident of"),
+      {u"\\bS/Shri\\b", u"Shri"},
+      {u"\\bi/d\\b", u"in default"},
+      {u"\\band/or\\b", u"and or"},
+      {u"\\s?\\bkm(?:/hr?|ph)\\b", u" kilometres per hour"},
+      {u"(?<=\\d)/(?=(?:acre|day|hour|km|kg|litre|month|person|share|unit|year)\\b)", u" per "},
+      {u"\\bw\\.r\\.t\\.", u"with respect to"},
+      lastWord(u"[Pp]\\.\\s?a", u"per annum"),
+      // Not half past eleven.
+      {u"(?<=rupees [\\d,.]{1,15}(?:/-)? ?)p\\.\\s?m\\b(?:\\.(?! [A-Z]))?", u" per month"},
       {u"\\bw\\.e\\.f\\.", u"with effect from"},
       shortForm(u"[Vv]/?[Ss]", u"versus"),
   };
@@ -39,6 +48,10 @@ Readings slashedWords() {
 
 Readings titles() {
   return {
+      {u"\\bMR\\b\\.?(?= [A-Z])", u"Mr"},
+      {u"\\bMRS\\b\\.?(?= [A-Z])", u"Mrs"},
+      {u"\\bDR\\b\\.?(?= [A-Z])", u"Dr"},
+      {u"\\bSMT\\b\\.?(?= [A-Z])", u"Smt"},
       // With the full stop a sentence would end there, and the voice say "drive" and "street".
       {u"\\b(Dr|St|Mr|Mrs|Ms|Smt|Sh|Shri|Sri|Prof|Adv|Hon|M/s|v)\\.(?= [A-Z])", u"$1"},
       // Letter by letter otherwise.
@@ -47,10 +60,31 @@ Readings titles() {
       title(u"Sh", u"Shri"),
       title(u"Adv", u"Advocate"),
       title(u"M/s", u"Messrs"),
-      {u"\\bHon'?ble\\b", u"Honourable"},
-      shortForm(u"Ld", u"Learned"),
+      {u"\\b(?:[Hh]on'?ble|HON'?BLE)\\b", u"Honourable"},
+      shortForm(u"[Ll]d", u"learned"),
+      lastWord(u"Advs", u"Advocates"),
       {u"\\bSr\\b\\.?(?= [A-Z])", u"Senior"},
       {u"\\bAdv\\.(?= [a-z])", u"Advocate"},
+  };
+}
+
+Readings names() {
+  return {
+      {u"\\b(?:Mohd|Md)\\b\\.?(?= [A-Z])", u"Mohammed"},
+      {u"\\bMst\\b\\.?(?= [A-Z])", u"Musammat"},
+      {u"(?<!\\d ?)\\bK(?:um|m)\\.(?= [A-Z])", u"Kumari"},
+      {u"\\bKr\\.(?= [A-Z])", u"Kumar"},
+      // The voice spells words that no English one begins or ends like.
+      {u"(?i)(?<=[a-z])garh\\b", u"gar"},
+      {u"(?i)\\bChh(?=[a-z])", u"Ch"},
+      {u"\\bJha\\b", u"Jah"},
+      {u"(?i)\\bJh(?=[a-z])", u"J"},
+      {u"\\bKsh(?=[a-z])", u"Kash"},
+      {u"\\b(?:Jn|Dny)(?=a)", u"Gy"},
+      {u"\\bShw(?=[a-z])", u"Sw"},
+      {u"\\bSmr(?=i)", u"Simr"},
+      {u"\\b([BD])h(?=r[a-z])|\\b(M)h(?=a[a-z])", u"$1$2"},
+      {u"\\b([Ww])aqf", u"$1aqaf"},
   };
 }
 
@@ -60,6 +94,14 @@ Readings abbreviations() {
       shortForm(u"Addl", u"Additional"),
       shortForm(u"Retd", u"Retired"),
       shortForm(u"dt", u"dated"),
+      shortForm(u"abt", u"about"),
+      shortForm(u"approx", u"approximately"),
+      {u"\\bDist\\.(?= [A-Z])", u"District"},
+      {u"\\bTal\\.(?= [A-Z])", u"Taluka"},
+      lastWord(u"Amdt", u"Amendment"),
+      {u"\\bAnnex\\.(?= [\\dA-Z])", u"Annexure"},
+      lastWord(u"[Ee]dn", u"edition"),
+      {u"(?<=\\d )Sch\\.", u"Schedule"},
       shortForm(u"[Rr]egd", u"registered"),
       {u"\\bSch\\.(?= [\\dIVX])", u"Schedule"},
       lastWord(u"Corpn", u"Corporation"),
@@ -74,11 +116,17 @@ Readings abbreviations() {
 Readings units() {
   return {
       {u"\\b(k?m|ft)²", u"sq $1"},
-      {u"\\bsq\\.?\\s?m\\b", u"square metres"},
+      lastWord(u"sq\\.?\\s?m(?:trs?)?", u"square metres"),
+      lastWord(u"sq\\.?\\s?yd", u"square yard"),
+      lastWord(u"sq\\.?\\s?yds", u"square yards"),
       {u"\\bsq\\.?\\s?km\\b", u"square kilometres"},
       lastWord(u"sq\\.?\\s?ft", u"square feet"),
-      unit(u"km", u"kilometres"),
-      unit(u"kg", u"kilograms"),
+      unit(u"[Kk]ms?", u"kilometres"),
+      unit(u"kgs?", u"kilograms"),
+      unit(u"gms", u"grams"),
+      unit(u"cms?", u"centimetres"),
+      unit(u"ft", u"feet"),
+      unit(u"ltrs", u"litres"),
       unit(u"hrs", u"hours"),
       unit(u"yrs", u"years"),
   };

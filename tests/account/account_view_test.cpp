@@ -263,6 +263,15 @@ TEST_F(AccountViewTest, LeadsTheKeyboardIntoASectionAndBackToItsRow) {
   }
 }
 
+TEST_F(AccountViewTest, LeadsFromDataSharingToTheProfileThatHasIt) {
+  show("privacy");
+  press("account-back");
+  runUntil([&] {
+    GtkWidget* profile = find("account-open-Profile");
+    return profile && gtk_root_get_focus(GTK_ROOT(parent.sheet())) == profile;
+  });
+}
+
 TEST_F(AccountViewTest, TellsOfANewNameOnceTheTokensHaveIt) {
   std::string name;
   const auto changes = observe<AccountChanged>(

@@ -84,13 +84,14 @@ class LaptopDay : public OfflineJourney {
     clock.setWrong(Clock::system().date() - clock.date() + wrongBy);
   }
 
-  /// What needs no more time happens meanwhile, unless it takes longer than this `quiet`.
-  void pass(std::chrono::seconds time, std::chrono::milliseconds quiet = 300ms) {
+  /// What needs no more time happens meanwhile, unless the sandbox answers so often without any change. It
+  /// takes longer for that, too, on a busy machine.
+  void pass(std::chrono::seconds time, int answers = 15) {
     clock.turn(time);
-    for (int before = -1; before != changes_;) {
-      before = changes_;
-      const auto end = std::chrono::steady_clock::now() + quiet;
-      runUntil([&] { return std::chrono::steady_clock::now() > end; });
+    for (int quiet = 0, before = changes_; quiet < answers; ++quiet) {
+      sandbox.ask("GET", "/health");
+      await(Clock::system().sleep(20ms));
+      if (std::exchange(before, changes_) != changes_) quiet = 0;
     }
   }
 
@@ -221,7 +222,7 @@ TEST_F(LaptopDay, GoesOnWithinAMinuteOfAWorkingNetwork) {
     SCOPED_TRACE(name);
     beginWork();
     sleep(begin);
-    for (int i = 0; i < 30; ++i) pass(5s, 50ms);
+    for (int i = 0; i < 30; ++i) pass(5s, 2);
     EXPECT_FALSE(isWorkDone());
 
     sandbox.ask("DELETE", "/failures");

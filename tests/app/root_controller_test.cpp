@@ -126,6 +126,7 @@ TEST_F(Shell, ShowsNoPageOfADamagedBuildUntilItIsWholeAgain) {
   file.seekp(0).put('!').flush();
   signIn();
   runUntil([&] { return retryButton() != nullptr; });
+  EXPECT_EQ(gtk_window_get_focus(GTK_WINDOW(frame.get())), retryButton());
   EXPECT_FALSE(page());
 
   file.seekp(0).put(first).flush();

@@ -174,7 +174,7 @@ TEST_F(AuthenticationFlowTest, SendsNothingUntilBothPasswordsMatch) {
     form.confirmation = "New secret";
     flow->submit();
     runReady();
-    EXPECT_EQ(message(), "Please enter a valid matching passwords.");
+    EXPECT_EQ(message(), "The passwords do not match.");
     EXPECT_EQ(form.confirmation, "New secret");
   }
   EXPECT_TRUE(services.calls.empty());

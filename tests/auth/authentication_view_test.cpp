@@ -97,8 +97,8 @@ TEST_F(AuthenticationViewTest, GivesTheFlowWhatIsTypedAndShowsWhatItClears) {
 TEST_F(AuthenticationViewTest, TakesWhatIsPastedWithoutTheEndsOfItsLine) {
   gdk_clipboard_set_text(gtk_widget_get_clipboard(view->widget()), "\nada@firm.test\n");
   for (const auto* name : {"email", "password"}) {
-    auto* entry = GTK_EDITABLE(form.find(name));
-    g_signal_emit_by_name(gtk_editable_get_delegate(entry), "paste-clipboard");
+    auto* entry = gtk_editable_get_delegate(GTK_EDITABLE(form.find(name)));
+    g_signal_emit_by_name(entry, "paste-clipboard");
     runUntil([&] { return *gtk_editable_get_text(entry) != 0; });
     EXPECT_STREQ(gtk_editable_get_text(entry), "ada@firm.test");
   }

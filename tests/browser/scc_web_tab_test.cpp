@@ -49,6 +49,7 @@ class WebTab : public testing::Test {
                           .mayBrowse = [this] { return isSignedIn; },
                           .openOutside = [this](const auto& url) { outside.push_back(url); },
                           .missed = [this](const auto&) { ++missed; },
+                          .ended = [this](const auto&) { ++ended; },
                           .isWatched = [this] { return isWatched; }};
     return std::make_shared<SCCWebTab>(std::make_shared<SCCTabConfiguration>(host, session, adapter), clock);
   }
@@ -88,6 +89,7 @@ class WebTab : public testing::Test {
   bool isSignedIn = true;
   bool isWatched = true;
   int missed = 0;
+  int ended = 0;
   std::vector<std::string> outside;
   Ref<WebKitNetworkSession> session =
       Ref<WebKitNetworkSession>::adopt(webkit_network_session_new_ephemeral());
@@ -187,13 +189,18 @@ TEST_F(WebTab, ComesBackOnceWhenItsProcessDies) {
   EXPECT_THROW(await(waits), DesktopFailure);
   runUntil([&] { return tab->address() && !tab->isLoading(); });
   EXPECT_EQ(call(), (Json{{"at", "/"}}));
+  EXPECT_EQ(ended, 0);
   kill();
-  runUntil([&] { return !tab->address(); });
+  runUntil([&] { return ended == 1; });
+  EXPECT_FALSE(tab->address());
   EXPECT_EQ(failureOf(), kCancelled);
   EXPECT_FALSE(tab->isLoading());
+  // It would keep the keyboard.
+  EXPECT_FALSE(gtk_widget_get_can_focus(tab->widget()));
   tab->reload();
   runUntil([&] { return tab->address() && !tab->isLoading(); });
   EXPECT_EQ(call(), (Json{{"at", "/"}}));
+  EXPECT_TRUE(gtk_widget_get_can_focus(tab->widget()));
 }
 
 TEST_F(WebTab, LeavesAPageThatKeepsItsProcessBusy) {

@@ -145,6 +145,24 @@ TEST_F(View, KeepsTheFocusBehindTheLastFieldOfAPage) {
   gtk_window_destroy(GTK_WINDOW(window.get()));
 }
 
+TEST_F(View, LeavesTheTabKeyToThePage) {
+  const auto window = Ref<GtkWidget>::keep(gtk_window_new());
+  GtkWidget* page = GTK_WIDGET(view->view());
+  GtkWidget* beside = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0);
+  gtk_box_append(GTK_BOX(beside), gtk_button_new());
+  gtk_box_append(GTK_BOX(beside), page);
+  gtk_window_set_child(GTK_WINDOW(window.get()), beside);
+  gtk_window_present(GTK_WINDOW(window.get()));
+  gtk_widget_grab_focus(page);
+  // What the library's text field, which sees each key first, makes of a Tab.
+  GtkWidget* keys = gtk_widget_get_first_child(page);
+  while (keys && !GTK_IS_TEXT_VIEW(keys)) keys = gtk_widget_get_next_sibling(keys);
+  ASSERT_NE(keys, nullptr);
+  g_signal_emit_by_name(keys, "move-focus", GTK_DIR_TAB_FORWARD);
+  EXPECT_EQ(gtk_window_get_focus(GTK_WINDOW(window.get())), page);
+  gtk_window_destroy(GTK_WINDOW(window.get()));
+}
+
 TEST_F(View, SavesNoFiles) {
   open("capacitor://localhost/");
   const auto download =

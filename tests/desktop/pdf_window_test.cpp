@@ -64,6 +64,11 @@ TEST_F(Pdf, LeadsLinksAndItsSaveButtonToUs) {
   savePicture(window->window(), "preview");
 }
 
+TEST_F(Pdf, CanBeSearched) {
+  open(pdfSaying("Hello"));
+  PdfViewer(window->view()).pressFind();
+}
+
 TEST_F(Pdf, TakesItsPrintDialogAlong) {
   open(pdfSaying("Hello"));
   const SheetOver preview(Ref<GtkWindow>::keep(window->window()));

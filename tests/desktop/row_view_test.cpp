@@ -42,6 +42,7 @@ class RowViewTest : public testing::Test {
                     .onText = [this](const auto& text) { name = text; }});
     rows.push_back({.kind = choice,
                     .id = "court",
+                    .text = "Hear it in",
                     .options = {"Any court", "High Court", "Supreme Court"},
                     .chosen = court,
                     .onChoose = [this](std::size_t index) { heard += " court " + std::to_string(index); }});
@@ -130,10 +131,11 @@ TEST_F(RowViewTest, ShowsWhatTheScreenSaysAndNotWhatWasAskedFor) {
   EXPECT_EQ(gtk_drop_down_get_selected(GTK_DROP_DOWN(find("court"))), 2U);
   EXPECT_TRUE(gtk_switch_get_active(alert));
   EXPECT_EQ(heard, " court 2 alerts");
-  // A screen reader reads the part that has the focus.
-  EXPECT_EQ(gtk_test_accessible_check_property(GTK_ACCESSIBLE(gtk_widget_get_first_child(find("court"))),
-                                               GTK_ACCESSIBLE_PROPERTY_LABEL, "Supreme Court"),
-            nullptr);
+  // A screen reader reads the part that has the focus, or the whole list in its place.
+  for (GtkWidget* part : {find("court"), gtk_widget_get_first_child(find("court"))}) {
+    EXPECT_FALSE(GText(gtk_test_accessible_check_property(GTK_ACCESSIBLE(part), GTK_ACCESSIBLE_PROPERTY_LABEL,
+                                                          "Hear it in: Supreme Court")));
+  }
 }
 
 TEST_F(RowViewTest, HasAnAlertReadWithWhateverHasTheFocus) {
@@ -166,6 +168,23 @@ TEST_F(RowViewTest, HasAnAlertReadWithWhateverHasTheFocus) {
   EXPECT_TRUE(isRead("Couldn’t send a code."));
   show("", false);
   EXPECT_FALSE(isRead("Couldn’t send a code."));
+}
+
+TEST_F(RowViewTest, TellsAPasswordToNobodyButTheForm) {
+  std::string typed;
+  RowView form([&] {
+    return Row{
+        .kind = password, .id = "secret", .text = typed, .onText = [&](const auto& text) { typed = text; }};
+  });
+  adw_window_set_content(ADW_WINDOW(window.get()), form.widget());
+  drawn(form.widget());
+  // What GTK tells a screen reader when asked.
+  auto* entry = GTK_EDITABLE(named(form.widget(), "secret"));
+  gtk_editable_set_text(entry, "Pä1");
+  EXPECT_STREQ(gtk_editable_get_text(entry), "●●●");
+  EXPECT_EQ(typed, "Pä1");
+  gtk_text_set_visibility(GTK_TEXT(gtk_editable_get_delegate(entry)), TRUE);
+  EXPECT_STREQ(gtk_editable_get_text(entry), "Pä1");
 }
 
 TEST_F(RowViewTest, ShowsAnAlertToWhoeverHasScrolledAway) {
@@ -396,6 +415,28 @@ TEST_F(RowViewTest, MakesOnlyWhatIsSeenOfALongList) {
   gtk_adjustment_set_value(place, gtk_adjustment_get_upper(place));
   drawn(reader.widget());
   EXPECT_TRUE(gtk_widget_get_mapped(named(reader.widget(), "case-4999")));
+}
+
+TEST_F(RowViewTest, LeadsOnWhenTheChosenRowOfAListGoes) {
+  std::vector<std::string> cases = {"lease", "appeal", "will"};
+  RowView reader([&] {
+    Row all{.kind = list};
+    for (const auto& id : cases) all.rows.push_back({.kind = button, .id = id, .text = id});
+    return all;
+  });
+  gtk_widget_set_size_request(reader.widget(), 480, 400);
+  adw_window_set_content(ADW_WINDOW(window.get()), reader.widget());
+  drawn(reader.widget());
+  const auto goesOnAfter = [&](const std::string& gone) -> std::string {
+    gtk_widget_grab_focus(named(reader.widget(), gone));
+    std::erase(cases, gone);
+    reader.redraw();
+    drawn(reader.widget());
+    GtkWidget* next = gtk_root_get_focus(GTK_ROOT(window.get()));
+    return next ? gtk_widget_get_name(next) : "nowhere";
+  };
+  EXPECT_EQ(goesOnAfter("appeal"), "will");
+  EXPECT_EQ(goesOnAfter("will"), "lease");
 }
 
 TEST_F(RowViewTest, TakesANameThatADocumentBreaksInTwo) {

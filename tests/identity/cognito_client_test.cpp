@@ -209,7 +209,7 @@ TEST_F(CognitoClientTest, TakesANewPasswordWithTheAttributesThatAreAskedFor) {
   const auto answer = [&](const std::string& password, const std::map<std::string, std::string>& attributes) {
     return fault(program_.auth.confirmSignIn(*challenge, password, attributes, configuration_));
   };
-  const std::string refused = "A valid required account attributes is required.";
+  const std::string refused = "AttributesMissing";
   EXPECT_EQ(answer("Fresh-Pass-22", {}), refused);
   EXPECT_EQ(answer("Fresh-Pass-22", {{"name", ""}}), refused);
   EXPECT_EQ(answer("Fresh-Pass-22", {{"name", std::string(2049, 'n')}}), refused);

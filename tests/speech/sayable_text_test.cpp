@@ -71,7 +71,7 @@ TEST(SayableText, IsHeardAsAPersonWouldReadIt) {
       {"Section 80-IA and 92CA", "section eighty i _a and ninety two c _a"},
       {"u/s 302 r/w S. 34", "under section three hundred two red with section thirty four"},
       {"IN THE SC/ST COURT", "in the s c s t court"},
-      {"Rao & Co. Ltd. v. A.K. Roy & Ors.", "rao & company limited v _a k roy & others"},
+      {"Rao & Co. Ltd. v. A.K. Roy & Ors.", "rao and company limited v _a k roy and others"},
       {"AIR 1973 SC 12; (2019) 4 SCC 17",
        "_a i r one thousand nine hundred seventy three s c twelve twenty nineteen four s c c seventeen"},
       {"Order XXXIX, clause (iv)", "order thirty nine clause four"},
@@ -86,6 +86,25 @@ TEST(SayableText, IsHeardAsAPersonWouldReadIt) {
       {"Call 9845012345", "call nine eight four five zero one two three four five"},
       {"Was it? No. 3 *not* | no. 4", "was it no three not number four"},
       {"Articles 25/27 at 11.45 p.m.", "articles twenty five slash twenty seven at eleven forty five p m"},
+      {"Articles 12, 15 and 19", "articles twelve fifteen and nineteen"},
+      {"He said no. 5 years later he was no. 1 on the list.",
+       "he said no five years later he was number one on the list"},
+      {"5 - 3 = 2, 3 x 4 = 12, 24x7, 30' x 40', 5'6\"",
+       "five minus three = two three times four = twelve twenty four seven thirty feet by forty feet five "
+       "feet "
+       "six inches"},
+      {"Loss: ₹(1,000), Rs.(-)500; +ve", "loss minus rupees one thousand minus rupees five hundred positive"},
+      {"12% p.a. on Rs. 500/- p.m. at 11 p.m.",
+       "twelve per cent per annum on rupees five hundred per month at eleven p m"},
+      {"FIR No. 5 & Notification No. S.O. 12(E)", "f i r number five and notification number s o twelve ( e"},
+      {"O.XXI R.90, R. 3(2), R.1 and R.2", "order twenty one rule ninety rule three ( two r one and r two"},
+      {"MR. JUSTICE P.S. RAO: (i) a; (ii) b", "mister justice p s rao one _a two b"},
+      {"2 nos. lathes, 1 no. generator, mobile no. withheld",
+       "two numbers lathes one number generator mobile number withheld"},
+      {"Mohd. Jha v. State of Chhattisgarh; 5 Km. Delhi",
+       "mohammed jah v state of chattisgar five kilometres delhi"},
+      {"Section 194-I, 60-40, 7:2, -5°C",
+       "section one hundred ninety four eye sixty forty seven to two minus five degrees celsius"},
   };
   for (const auto& [written, words] : cases) EXPECT_EQ(heard(written), words) << written;
 }
@@ -96,8 +115,8 @@ TEST(SayableText, ReadsSignsAndNumbers) {
             "Costs: rupees 100,000,000.50, pounds 25,000 and 1,500,000 (each).|");
   EXPECT_EQ(said("“Naïve” – so it’s said…"), "\"Naive\" - so it's said...|");
   EXPECT_EQ(said("See §12, Articles 14,19,226 and Appeal 5/2020."),
-            "See section 12, Articles 14, 19, 226 and Appeal 5 slash 2020.|");
-  EXPECT_EQ(said("Name: ______ Date: _ _ - _ **today**, and/or = 5."), "Name: Date: today , and/or = 5.|");
+            "See section 12, Articles fourteen, nineteen, 226 and Appeal 5 slash 2020.|");
+  EXPECT_EQ(said("Name: ______ Date: _ _ - _ **today**, and/or = 5."), "Name: Date: today , and or = 5.|");
   EXPECT_EQ(said("On 12.03.2021 and 1.4.2020, in 13.2.1."), "On 12/03/2021 and 1/4/2020, in 13 point 2.1.|");
   EXPECT_EQ(said("If >₹50, ≥ 18 years or < 5 -> 3"),
             "If more than rupees 50, at least 18 years or less than 5 -> 3|");

@@ -15,7 +15,9 @@ class PdfViewer {
  public:
   explicit PdfViewer(WebKitWebView* view) : view_(view) {
     constexpr auto kListen = R"(if (parent !== window) addEventListener('message', ({data}) => {
-      const found = document.querySelector(data);
+      const isKey = data === 'Ctrl+F';
+      if (isKey) dispatchEvent(new KeyboardEvent('keydown', {ctrlKey: true, keyCode: 70}));
+      const found = document.querySelector(isKey ? '#findbar:not(.hidden)' : data);
       parent.postMessage(found !== null, '*');
       found?.click();
     }))";
@@ -36,6 +38,8 @@ class PdfViewer {
     bool clicked = false;
     runUntil([&] { return clicked = clicked || inPage(GTK_WIDGET(view_), ask) == "true"; });
   }
+  /// Waits until the key has opened the search.
+  void pressFind() const { click("Ctrl+F"); }
   void pressSave() const { click("#download, #downloadButton"); }  // By version of the viewer.
 
  private:

@@ -31,7 +31,7 @@ function entry(resource) {
 
   return element("section", {},
     element("h2", {}, title),
-    element("p", {},
+    element("p", { role: "group", ariaLabel: title },
       action("Read", showPages),
       action("Preview", async () => preview(await original(resource))),
       action("Save…", async () => save(await original(resource))),

@@ -16,11 +16,20 @@ export const actions = (note) => (label, act) => {
       if (failure.message !== "The operation was cancelled.") note.textContent = failure.message;
     } finally {
       button.disabled = false;
-      if (document.activeElement === document.body) button.focus({ preventScroll: true }); // It lost the keyboard.
+      if (document.activeElement === document.body) { // It lost the keyboard, and may be gone itself.
+        [button, ...button.parentElement.children].find(({ hidden }) => !hidden)?.focus({ preventScroll: true });
+      }
     }
   };
   return element("button", { type: "button", onclick: run }, label);
 };
+
+/** Shows these buttons of a group and no others. Whoever was at one that goes is led to what takes its place. */
+export function showOnly(shown, group) {
+  const left = group.includes(document.activeElement) && !shown.includes(document.activeElement);
+  for (const button of group) button.hidden = !shown.includes(button);
+  if (left) shown[0]?.focus({ preventScroll: true });
+}
 
 /** Asks whether the person agrees. Escape and Cancel refuse. */
 export function agrees(question, consent) {

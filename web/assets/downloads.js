@@ -1,4 +1,4 @@
-import { actions, agrees, element } from "/assets/dom.js";
+import { actions, agrees, element, showOnly } from "/assets/dom.js";
 import { library } from "/assets/library.js";
 import { call } from "/assets/native.js";
 import { keyOf, offline, Saved } from "/assets/saved.js";
@@ -33,7 +33,7 @@ function line(title, acts) {
     progress.hidden = share === undefined;
     if (share >= 0) progress.value = share;
     else progress.removeAttribute("value");
-    for (const button of buttons) button.hidden = !offers.includes(button.textContent);
+    showOnly(buttons.filter(({ textContent }) => offers.includes(textContent)), buttons);
   };
   return { row, show };
 }

@@ -1,4 +1,4 @@
-import { actions, element } from "/assets/dom.js";
+import { actions, element, showOnly } from "/assets/dom.js";
 import { call, listen } from "/assets/native.js";
 
 const research = (method, options) => call("VelmorAutomation", method, options);
@@ -48,7 +48,7 @@ function newTurn() {
 function entry(first) {
   let run = first;
   const state = element("span", { className: "state" });
-  const bar = element("progress", { max: 1 });
+  const bar = element("progress", { max: 1, ariaLabel: "Research" });
   const note = element("span", { className: "state" });
   note.setAttribute("role", "status"); // Read out, so only what the person waits for is written there.
   const action = actions(note);
@@ -71,7 +71,7 @@ function entry(first) {
     const title = found.title ?? citation ?? id;
     return element("li", {},
       element("h3", {}, title),
-      element("p", { className: "actions" },
+      element("p", { className: "actions", role: "group", ariaLabel: title },
         action("Open", async () => {
           const { opened } = await research("openSource", { runId: run.id, sourceId: id });
           if (!opened) note.textContent = "The source opens when the searches have ended.";
@@ -99,12 +99,16 @@ function entry(first) {
     bar.hidden = !["planning", "running"].includes(status);
     if (progress.totalQueries) bar.value = progress.completedQueries / progress.totalQueries;
     else bar.removeAttribute("value");
-    buttons.pause.hidden = status !== "running" || !progress.canSkipSearch || parent?.surface !== "ask_v2";
-    buttons.skip.hidden = !progress.canSkipSearch;
-    buttons.open.hidden = status !== "needs_connection";
-    buttons.resume.hidden = !stopped.includes(status) || final.includes(error?.code);
-    buttons.stop.hidden = ["completed", "partial", "failed", "cancelled"].includes(status);
-    buttons.read.hidden = !capture;
+    const offered = {
+      pause: status === "running" && progress.canSkipSearch && parent?.surface === "ask_v2",
+      skip: progress.canSkipSearch,
+      open: status === "needs_connection",
+      resume: stopped.includes(status) && !final.includes(error?.code),
+      stop: !["completed", "partial", "failed", "cancelled"].includes(status),
+      read: Boolean(capture),
+    };
+    const group = Object.entries(buttons);
+    showOnly(group.filter(([name]) => offered[name]).map(([, button]) => button), Object.values(buttons));
   };
   update(run);
   return { update, revision: () => run.revision, item: element("li", {},

@@ -1,4 +1,4 @@
-import { element } from "/assets/dom.js";
+import { element, showOnly } from "/assets/dom.js";
 import { call, listen } from "/assets/native.js";
 
 const speech = (method, options) => call("VelmorSpeech", method, options);
@@ -48,7 +48,7 @@ function dictation(locales, running) {
   });
   const finish = attempt(line, () => speech("finishDictation", { sessionId }));
   const [start, end] = [button("Dictate", begin), button("Finish", finish)];
-  const show = (active) => ([start.hidden, end.hidden] = [active, !active]);
+  const show = (active) => showOnly([active ? end : start], [start, end]);
   show(false);
 
   const follow = (state) => {
@@ -92,12 +92,8 @@ function readout(voices, running) {
   const pause = button("Pause", steer("pause"));
   const resume = button("Resume", steer("resume"));
   const stop = button("Stop", steer("stop"));
-  const show = (state) => {
-    read.hidden = state === "speaking" || state === "paused";
-    pause.hidden = state !== "speaking";
-    resume.hidden = state !== "paused";
-    stop.hidden = !read.hidden;
-  };
+  const shown = { speaking: [pause, stop], paused: [resume, stop] };
+  const show = (state) => showOnly(shown[state] ?? [read], [read, pause, resume, stop]);
   show();
 
   const follow = (state) => {
