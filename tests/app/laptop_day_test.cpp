@@ -95,12 +95,6 @@ class LaptopDay : public OfflineJourney {
     }
   }
 
-  /// The turned clock outruns a busy machine, and gives the update service five seconds for an answer.
-  void letUpdatesAnswer() {
-    const auto end = std::chrono::steady_clock::now() + 3s;
-    runUntil([&] { return !isAsking_ || std::chrono::steady_clock::now() > end; });
-  }
-
   std::string updated() { return updates.status().at("state"); }
 
   PlayedRunBrowser browser;
@@ -158,7 +152,6 @@ class LaptopDay : public OfflineJourney {
 
  private:
   Task<UpdateAuthorization> authorization(bool forceRefresh) {
-    isAsking_ = true;
     const auto session = co_await service->getSession(forceRefresh);
     co_return {.ownerId = session.principal ? session.principal->userId : "",
                .generation = session.generation,
@@ -167,14 +160,9 @@ class LaptopDay : public OfflineJourney {
 
   std::chrono::minutes wrongBy_{};
   int changes_ = 0;
-  /// The update service, since its state was told last.
-  bool isAsking_ = false;
   Observer jobs_ = observe<OfflineJobChanged>([this](const auto&) { ++changes_; });
   Observer runs_ = observe<SCCRunChanged>([this](const auto&) { ++changes_; });
-  Observer updates_ = observe<UpdateStatusChanged>([this](const auto&) {
-    ++changes_;
-    isAsking_ = false;
-  });
+  Observer updates_ = observe<UpdateStatusChanged>([this](const auto&) { ++changes_; });
 };
 
 }  // namespace
@@ -193,10 +181,7 @@ TEST_F(LaptopDay, UpdatesOnceTheDateIsRight) {
   beginUpdate();
   runUntil([this] { return updates.status().value("reason", "") == "invalidAttestation"; });
   setDate(0h);
-  for (int seconds = 0; seconds < 60 && updated() != "staged"; ++seconds) {
-    pass(1s);
-    letUpdatesAnswer();
-  }
+  for (int seconds = 0; seconds < 60 && updated() != "staged"; ++seconds) pass(1s);
   EXPECT_EQ(updated(), "staged");
 }
 
@@ -228,10 +213,7 @@ TEST_F(LaptopDay, GoesOnWithinAMinuteOfAWorkingNetwork) {
     sandbox.ask("DELETE", "/failures");
     setDate(0h);
     connection.set(true);
-    for (int seconds = 0; seconds < 60 && !isWorkDone(); ++seconds) {
-      pass(1s);
-      letUpdatesAnswer();
-    }
+    for (int seconds = 0; seconds < 60 && !isWorkDone(); ++seconds) pass(1s);
     ASSERT_TRUE(isWorkDone()) << unsaved() << " documents are missing, the update is " << updated();
   }
 }
