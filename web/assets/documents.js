@@ -20,6 +20,7 @@ const preview = (options) => call("VelmorFiles", "preview", options);
 
 function entry(resource) {
   const { title } = resource;
+  const offer = (label, act) => Object.assign(action(label, act), { ariaLabel: `${label}: ${title}` });
   const pages = element("p", { className: "pages" });
   const showPages = async () => {
     const sources = await addresses(resource, "page");
@@ -31,12 +32,12 @@ function entry(resource) {
 
   return element("section", {},
     element("h2", {}, title),
-    element("p", { role: "group", ariaLabel: title },
-      action("Read", showPages),
-      action("Preview", async () => preview(await original(resource))),
-      action("Save…", async () => save(await original(resource))),
-      action("Save as PDF…", saveRendered("pdf")),
-      action("Save as DOCX…", saveRendered("docx"))),
+    element("p", {},
+      offer("Read", showPages),
+      offer("Preview", async () => preview(await original(resource))),
+      offer("Save…", async () => save(await original(resource))),
+      offer("Save as PDF…", saveRendered("pdf")),
+      offer("Save as DOCX…", saveRendered("docx"))),
     pages);
 }
 

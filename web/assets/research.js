@@ -57,25 +57,26 @@ function entry(first) {
 
   /** Saves the whole judgement, and from then on shows it. */
   const judgement = ({ id, pdfAsset }, fileName) => {
-    const button = action(pdfAsset ? "Read PDF" : "Save PDF", async () => {
+    const button = action("", async () => {
       if (pdfAsset) return call("VelmorFiles", "preview", { url: await address(run.capture, pdfAsset), fileName });
       await research("openSource", { runId: run.id, sourceId: id, savePDF: true });
       ({ pdfAsset } = (await findings(run)).sources.find((each) => each.id === id));
-      button.textContent = "Read PDF";
+      name("Read PDF");
       note.textContent = "The judgement is saved with the findings.";
     });
-    return button;
+    const name = (text) => Object.assign(button, { textContent: text, ariaLabel: `${text}: ${fileName}` });
+    return name(pdfAsset ? "Read PDF" : "Save PDF");
   };
   const source = (found) => {
     const { id, citation, paragraphs } = found;
     const title = found.title ?? citation ?? id;
     return element("li", {},
       element("h3", {}, title),
-      element("p", { className: "actions", role: "group", ariaLabel: title },
-        action("Open", async () => {
+      element("p", { className: "actions" },
+        Object.assign(action("Open", async () => {
           const { opened } = await research("openSource", { runId: run.id, sourceId: id });
           if (!opened) note.textContent = "The source opens when the searches have ended.";
-        }),
+        }), { ariaLabel: `Open: ${title}` }),
         judgement(found, title)),
       element("span", { className: "state" }, [citation, paragraphs.length && count(paragraphs.length, "paragraph")].filter(Boolean).join(" · ")));
   };
