@@ -2,6 +2,8 @@
 
 #include <adwaita.h>
 
+#include <optional>
+
 #include "core/completion.h"
 #include "desktop/announcement.h"
 
@@ -33,7 +35,8 @@ class Dialog {
     // A dialog that goes with the window below gives no response.
     end_ = connectWhile<void(GtkWidget*)>(over.get(), "unrealize",
                                           [answer = answer_](auto*) { answer.resolve(false); });
-    text_->setText(question.text);
+    // Later versions of GTK have the text read with the title.
+    if (gtk_check_version(4, 14, 0)) text_.emplace(GTK_WIDGET(window_.get())).setText(question.text);
     gtk_window_present(window_.get());
   }
   ~Dialog() {
@@ -47,8 +50,7 @@ class Dialog {
  private:
   Completion<bool> answer_;
   Ref<GtkWindow> window_;
-  /// Of the dialog itself a screen reader reads only the title.
-  std::unique_ptr<Announcement> text_ = std::make_unique<Announcement>(GTK_WIDGET(window_.get()));
+  std::optional<Announcement> text_;
   std::unique_ptr<Connection> response_, end_;
 };
 
