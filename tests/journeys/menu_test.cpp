@@ -87,6 +87,7 @@ TEST_F(Menu, OffersWhatCanBeDoneNow) {
 }
 
 TEST_F(Menu, EditsAnEntryAndGivesItsCaretBack) {
+  runUntil([&] { return focus() && GTK_IS_TEXT(focus()); });
   type("Email", "ada@firm.test");
   auto* entry = GTK_EDITABLE(findWidget(
       main(), [](GtkWidget* widget) { return GTK_IS_TEXT(widget) && gtk_widget_get_mapped(widget); }));
