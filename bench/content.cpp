@@ -185,7 +185,7 @@ class Bench {
   std::string pdf_;
   std::filesystem::path plain_;
   PlainPage floor_;
-  OfflineReadableAsset asset_{world_.accounts.requireAccount(), {}, {}, {}};
+  OfflineReadableAsset asset_{world_.accounts.requireAccount(), {}, {}, {}, {}};
 };
 
 }  // namespace

@@ -38,10 +38,11 @@ GType secretEntryType() {
 void keepFromReaders(GtkWidget* entry, GtkEditable* typed) {
   gpointer teller = g_object_get_data(G_OBJECT(entry), "accessible-text-data");
   if (!teller) return;
+  // NOLINTNEXTLINE(clang-analyzer-optin.core.EnumCastOutOfRange): flags are joined
+  constexpr auto kMatch = GSignalMatchType(G_SIGNAL_MATCH_ID | G_SIGNAL_MATCH_DATA);
   for (const char* signal : {"insert-text", "delete-text"}) {
-    g_signal_handlers_disconnect_matched(typed, GSignalMatchType(G_SIGNAL_MATCH_ID | G_SIGNAL_MATCH_DATA),
-                                         g_signal_lookup(signal, GTK_TYPE_EDITABLE), 0, nullptr, nullptr,
-                                         teller);
+    g_signal_handlers_disconnect_matched(typed, kMatch, g_signal_lookup(signal, GTK_TYPE_EDITABLE), 0,
+                                         nullptr, nullptr, teller);
   }
 }
 

@@ -17,7 +17,7 @@ struct OfflineReadableAsset {
   ContentAsset asset;
   std::string context;
   /// The file itself, where the vault doesn't keep it.
-  std::optional<TransitFile> passing = {};
+  std::optional<TransitFile> passing;
 };
 
 /// What an asset's sealed file is bound to, however it came into the vault.

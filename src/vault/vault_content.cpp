@@ -59,7 +59,7 @@ OfflineReadableAsset OfflineVault::readableAsset(const ContentResource& resource
   saved.accessedAt = clock_.date();
   const auto file = folder_.pathOf(account, saved.directory) / asset->sealedName();
   if (!isWhole(file, *asset)) throw OfflineError::corrupted();
-  return {account, file, *asset, assetContext(account, saved.manifest.resource, assetId)};
+  return {account, file, *asset, assetContext(account, saved.manifest.resource, assetId), {}};
 }
 
 bool OfflineVault::isWhole(const std::filesystem::path& file, const ContentAsset& asset) const {
@@ -88,7 +88,7 @@ std::optional<OfflineReadableAsset> OfflineVault::cachedAsset(const ContentManif
   const auto file = folder_.pathOf(account, cached.file);
   if (damaged_.contains(file)) return std::nullopt;
   if (!std::filesystem::exists(file)) throw OfflineError::corrupted();
-  return OfflineReadableAsset{account, file, cached.asset, cached.context};
+  return OfflineReadableAsset{account, file, cached.asset, cached.context, {}};
 }
 
 std::optional<OfflineReadableAsset> OfflineVault::cachedResponse(const ContentResource& resource) {

@@ -131,7 +131,7 @@ Task<OfflineReadableAsset> VaultIntake::storeCachedAsset(ContentManifest manifes
       co_await vault_.run([](OfflineVault& vault) { vault.saveCached(); });
     });
   }
-  co_return OfflineReadableAsset{account, caching.file, caching.entry.asset, caching.entry.context};
+  co_return OfflineReadableAsset{account, caching.file, caching.entry.asset, caching.entry.context, {}};
 }
 
 OfflineVault::Caching OfflineVault::beginCaching(const ContentManifest& manifest, const ContentAsset& asset,

@@ -33,13 +33,13 @@ inline void runReady() {
 
 /// Runs the main loop until the task has ended, and gives its value or throws its failure.
 template <class T>
-T await(Task<T> task) {
+T await(Task<T> task, std::chrono::seconds limit = kPatience) {
   // Shared, because a task that takes too long goes on while the test fails.
   const auto result =
       std::make_shared<Outcome<T>>(std::make_exception_ptr(std::runtime_error("the task did not end")));
   const auto running = spawn(
       [result, task = std::move(task)]() mutable -> Task<> { *result = co_await outcome(std::move(task)); });
-  runUntil([&] { return running.ended(); });
+  runUntil([&] { return running.ended(); }, limit);
   if constexpr (std::is_void_v<T>) {
     result->value();
   } else {
@@ -48,8 +48,8 @@ T await(Task<T> task) {
 }
 
 template <class T>
-T await(Running<T> running) {
-  return await([](Running<T> task) -> Task<T> { co_return co_await task; }(std::move(running)));
+T await(Running<T> running, std::chrono::seconds limit = kPatience) {
+  return await([](Running<T> task) -> Task<T> { co_return co_await task; }(std::move(running)), limit);
 }
 
 }  // namespace velmor::test

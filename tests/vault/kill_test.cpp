@@ -55,7 +55,8 @@ class VaultKill : public VaultTest {
     const auto cachedAssets =
         storedIndex().cachedAssets.value_or(std::map<std::string, CachedContentAsset>());
     for (const auto& [id, cached] : cachedAssets) {
-      const OfflineReadableAsset asset{account(), ownerFolder() / cached.file, cached.asset, cached.context};
+      const OfflineReadableAsset asset{
+          account(), ownerFolder() / cached.file, cached.asset, cached.context, {}};
       EXPECT_EQ(sha256Hex(read(asset)), cached.asset.sha256);
     }
     EXPECT_EQ(orphans(), std::vector<std::string>());
