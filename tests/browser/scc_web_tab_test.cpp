@@ -77,7 +77,7 @@ class WebTab : public testing::Test {
     const auto begin = clock.now();
     runUntil([&] {
       EXPECT_FALSE(parent.sheet());
-      clock.turn(100ms);
+      clock.turn(10ms);  // No faster than the page, which may ask again once it was quiet for a while.
       return tab->title() == "quiet";
     });
     return clock.now() - begin;
