@@ -125,6 +125,7 @@ void NativeUpdates::tryAgain(const std::optional<std::string>& reason, const std
     return;
   }
   pause_.reset();
+  nextCheck_.cancel();  // It may still wait for the date to be set.
   // With a wrong date, what the service has just given may look expired.
   if (reason != "invalidAttestation" && reason != "expired") return;
   nextCheck_ = spawn([this, date]() -> Task<> {
