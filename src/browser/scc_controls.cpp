@@ -19,11 +19,13 @@ SCCControls::SCCControls(const Collaborators& with)
       actions_(actions()) {}
 
 SCCToolbarActions SCCControls::actions() {
-  auto& tabs = with_.workflow.state.tabs;
+  auto& state = with_.workflow.state;
+  auto& tabs = state.tabs;
   return {
       .go =
-          [this, &tabs](bool back) {
-            if (isFree() && tabs.active()) tabs.active()->go(back);
+          [this, &state, &tabs](bool back) {
+            if (state.isHeld()) return with_.stage.say(kBusy);
+            if (tabs.active()) tabs.active()->go(back);
           },
       .cancel = [this] { with_.operations.cancel(true); },
       .selectTab =
