@@ -87,4 +87,5 @@ export function factsOf(lines, title) {
 }
 
 /** A title as far as it names the parties, without the citation that may follow. */
-export const partiesIn = (title) => title.split(citationsIn(title)[0] ?? "\n")[0].replace(/[\s,:;–—-]+$/, "") || title;
+export const partiesIn = (title) =>
+  title.split(citationsIn(title)[0] ?? "\n")[0].replace(/[\s,:;([–—-]+$/, "") || title;
