@@ -70,14 +70,17 @@ export function factsOf(lines, title) {
     text.replace(CITATION, "|").replace(DATE, "|").split(/\s*[|·•;,]\s*|\s[–—-]\s/)).filter(Boolean);
   const isCourt = (text) =>
     text.length < 100 && wording.court.test(text) && !/\d/.test(text) && !sentenceWords(text).length;
+  const court = labelled(wording.labels.court) || single.find(isCourt)?.replace(wording.inThe, "") || "";
+  // What a court has decided can name the acts and articles that it is about.
+  const isOtherKind = (text) => wording.otherKind.test(text) && (!court || wording.otherKind.exec(text)[0] === text);
   const isKind = (text) => text.length < 40 && !wording.day.test(text) &&
-    (wording.judgement.test(text) || wording.otherKind.test(text));
+    (wording.judgement.test(text) || isOtherKind(text));
   const citations = citationsIn([title, ...own].join("\n"));
   const named = labelled(wording.labels.citation) ?? "";
   return {
     citations,
     citation: /\p{L}/u.test(named) && /\d/.test(named) ? named : citations[0] ?? "",
-    court: labelled(wording.labels.court) || single.find(isCourt)?.replace(wording.inThe, "") || "",
+    court,
     date: decisionDate([title, ...own]),
     dates: datesIn([title, ...texts].join("\n")),
     kind: labelled(wording.labels.kind) ?? single.find(isKind) ?? "",
