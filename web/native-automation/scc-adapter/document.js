@@ -30,21 +30,23 @@ function blocksOf(root) {
   return blocks;
 }
 
+const OPENS_QUOTATION = /^["“‘'«]/;
+
 /** Tells of one text after another whether it begins in a quotation, which an earlier one can have opened. */
 function quotationReader() {
   let isOpen = false;
   return ({ text, block }) => {
     if (block.closest(QUOTATIONS)) return true;
-    const isQuoted = isOpen || /^["“‘'«]/.test(text);
+    const isQuoted = isOpen || OPENS_QUOTATION.test(text);
     const last = [...text.matchAll(/(“|(?<![^\s([—–:-])"(?=\S))|[”"]/g)].at(-1);
     if (last) isOpen = Boolean(last[1]);
     return isQuoted;
   };
 }
 
-/** Whether the site speaks here, rather than the court. */
-const isNotice = (text) =>
-  text.length <= 200 && (wording.notice.test(text) || (wording.rights.test(text) && !isProse(text)));
+/** Whether the site speaks here, rather than the court, which can quote such a notice. */
+const isNotice = ({ text, block }) => text.length <= 200 && !OPENS_QUOTATION.test(text) && !block.closest(QUOTATIONS) &&
+  (wording.notice.test(text) || (wording.rights.test(text) && !isProse(text)));
 
 /** Takes a document apart: what its top says, then its paragraphs, each with the section it belongs to. */
 function partsOf(blocks) {
@@ -64,12 +66,15 @@ function partsOf(blocks) {
       isQuoted = quotationReader();
     } else if (/^\d{1,4}[.)]?$/.test(text)) {
       beside = { number: parseInt(text, 10), row: block.closest("tr") };
-    } else if (!isNotice(text)) {
+    } else if (!isNotice(each)) {
       const mark = isQuoted(each) || rankOf(each) ? null : numberOf(each, blocks[index - 1], beside);
       beside = null;
       const isLong = withoutCitations(text).length >= 250;
-      if (!open.at(-1)?.section && (mark || (isLong && !isAbove(index)))) open.push({ section: "judgment" });
-      const kind = open.at(-1)?.section;
+      const tellsPlace = wording.headnote.test(text);
+      const isHeadnote = (tellsPlace && !mark) || ((tellsPlace || isLong) && wording.catchwords.test(text));
+      const begins = !open.at(-1)?.section && !isHeadnote && (mark || (isLong && !isAbove(index)));
+      if (begins) open.push({ section: "judgment" });
+      const kind = open.at(-1)?.section ?? (isHeadnote && "headnote");
       if (kind) paragraphs.push({ kind, text, block, mark });
       else if (!isLong) top.push(each);
     }
@@ -98,7 +103,8 @@ function describe(top, paragraphs) {
   const title = names[0] ?? top.find(rankOf);
   // What follows the title tells more than what stands above it, such as a menu.
   const at = top.indexOf(title);
-  const facts = factsOf([...top.slice(at + 1), ...top.slice(0, Math.max(at, 0))], title?.text ?? "");
+  const above = at > 0 ? [{ ...title, text: "" }, ...top.slice(0, at)] : [];
+  const facts = factsOf([...top.slice(at + 1), ...above], title?.text ?? "");
   return {
     ...facts,
     title: partiesIn(title?.text ?? ""),

@@ -153,7 +153,9 @@ export const wording = {
     ["other", any(
       /^(related|similar|citing|cited|other) (cases|documents|judge?ments|articles)\b/,
       /^(cases|authorities|judge?ments) (referred|cited|relied)( (up)?on| to)?\b/,
-      /^((chronological|alphabetical) )?(list|table|index) of (cases|authorities|judge?ments|citations)\b/,
+      /^(list|table|index) of (cases|authorities|judge?ments|citations)( (cited|referred to|relied (up)?on))?\b/,
+      // Reports go on with "cited on page(s)".
+      /^(chronological|alphabetical) (list|table|index) of (cases|authorities|judge?ments|citations)\b.*/,
       /^(cited (by|in)|references|footnotes|see also)\b/)],
     ["judgment", any(
       /^((the|full|complete|oral|common|final|dissenting|concurring) )*(text|judge?ment|order|opinion)( text)?$/,
@@ -161,6 +163,9 @@ export const wording = {
       /^(text|judge?ment|order|opinion)( \(oral\)| of the \w+)$/,
       /^(j u d g (e )?m e n t|o r d e r)$/)],
   ],
+  // Reports print headnotes without a heading, as "Property — Lease — Trees — Held, … (Paras 2 and 3)".
+  headnote: /\(Paras? \d[^)]*\)\W*$/,
+  catchwords: /^(\P{Ll}[^—–]{1,70} [—–-] ){3}/u,
   // Where a judgement begins without a heading, as with "Rao, J.— Leave granted."
   delivered: /^the (judge?ment|order|opinion)s? of .{0,60}\b(delivered|pronounced) by\b/i,
   author: /^(?!\(?per\b)[^—–:]{2,60}, ?(a\.? ?)?(c\.? ?)?j\.? ?(\([^)]*\) ?)?[—–:-]+ ?\S.*\p{Ll}{2}/iu,
