@@ -52,6 +52,7 @@ def below_title(lines):
     return "<h1>{title}</h1>" + lines + "<p>{citation}</p><p>{court}</p><p>{day}</p>"
 
 
+LINK = '<a href="/Members/NoteView.aspx?doc=1&amp;find=">Orchard v. Overseers of Devpura, (1974) 44 SCC 18</a>'
 PARALLEL = " : ".join(["(2003) 47 SCC 611", *(f"(2003) {volume} SCC (Cri) {volume}11" for volume in range(41, 56)),
                        "AIR 2003 SC 9611"])
 
@@ -101,6 +102,10 @@ CASES = (
 
     Report("the overruling case stands above", "Kiran Tambolkar v. State of Punjab", "(1981) 43 SCC 75",
            **above("<p>Overruled by Lalit Sonpatki v. State of Punjab, (1999) 49 SCC 12</p>")),
+    Report("the overruling case can be opened", "Kavita Tambolkar v. State of Punjab", "(1981) 43 SCC 74",
+           row=f"<p>Overruled by {LINK}</p>" + ROW),
+    Report("an excerpt leads to another case", "Lalit Tambolkar v. State of Punjab", "(1981) 43 SCC 73",
+           row=ROW + f"<p>… in {LINK} the usufruct ends …</p>"),
     Report("the overruling case stands in a line of its own", "Meera Rathivale v. State of Punjab", "(1982) 43 SCC 76",
            top="<h1>{title}</h1><dl><dt>Overruled by</dt><dd>(1999) 49 SCC 12</dd><dt>Citation</dt><dd>{citation}</dd>"
                "<dt>Court</dt><dd>{court}</dd><dt>Date</dt><dd>{day}</dd></dl>"),
@@ -151,4 +156,7 @@ of what grows there before the term has come to its end …</p>""")),
            row=ROW.replace("{day}", "12 January 2001"),
            top="<h1>{title}</h1><p>{citation}</p><p>{court}</p><dl><dt>Reserved on</dt><dd>12 January 2001</dd>"
                "<dt>Pronounced on</dt><dd>{day}</dd></dl>"),
+    Report("the day on which it was reserved stands in brackets", "Asha Bhorwal v. Union of India", "(2010) 50 SCC 908",
+           row=ROW.replace("{day}", "12 January 2001"),
+           top="<h1>{title}</h1><p>{citation}</p><p>{court}</p><p>Judgment of {day} (reserved on 12 January 2001)</p>"),
 )

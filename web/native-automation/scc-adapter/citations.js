@@ -1,10 +1,10 @@
 import { tidy } from "./text.js";
 
 const YEAR = "(?:1[89]|20)\\d\\d";
-const ANY_YEAR = `(?:[([]${YEAR}[)\\]]|\\b${YEAR}\\b)`;
+const ANY_YEAR = `(?:[([]${YEAR}[)\\]]|(?<!/)\\b${YEAR}\\b)`;
 const VOLUME = "(?: ?\\(?\\d{1,3}\\)?)?";
 // Not the "No." of an appeal, or the "A.Y." of an assessment.
-const REPORTER = "(?: (?!\\(?(?:N[Oo]s?|[AF]\\.?Y)\\b)\\(?[A-Z][A-Za-z.&()-]*)";
+const REPORTER = "(?: (?!\\(?(?:N[Oo]s?|[AF]\\.?Ys?)\\b)\\(?[A-Z][A-Za-z.&()-]*)";
 // Short orders share a page, and a number in brackets tells them apart. "IA 45 of 2019" is an application.
 const PAGE = ` (?:J-)?\\d{1,6}\\b(?!(?:/| of )${YEAR}\\b)` +
   "(?:\\(\\d{1,2}\\)| \\(\\d{1,2}\\)(?= *(?:$|[\\n.,;:|·\\])–—-])))?";

@@ -17,6 +17,9 @@ export function ownPart(text) {
   return end < 0 ? text : text.slice(0, end);
 }
 
+/** Whether a case is named after this text for what it did to the one that is told of, as after "overruled by". */
+export const leadsToAnother = (text) => ownPart(text) !== text && wording.leadsOn.test(text);
+
 /** What lines say of the case itself. Others stand in sentences, with their parties, or after "overruled by". */
 export function ownTexts(texts, title) {
   let leadsOn = false;
@@ -27,7 +30,7 @@ export function ownTexts(texts, title) {
       return "";
     }
     const own = ownPart(text);
-    leadsOn = own !== text && wording.leadsOn.test(text);
+    leadsOn = leadsToAnother(text);
     const isSentence = isProse(text) || (citationsIn(own).length > 0 && sentenceWords(own).length > 0);
     return isSentence || (hasParties && !sameParties(own, title)) ? "" : own;
   });
@@ -42,7 +45,7 @@ function decisionDate(texts) {
       from = at + date.length;
       const above = texts[index - 1] ?? "";
       const label = before.trim() || above.length > 40 || datesIn(above).length ? before : above;
-      return { date, label: label + (/^ ?\([^)]*/.exec(text.slice(from)) ?? "") };
+      return { date, label: label + (/^ ?\([^)\d]*\)/.exec(text.slice(from)) ?? "") };
     });
   }).filter(({ label }) => !wording.notDecided.test(label));
   return (dates.find(({ label }) => wording.decided.test(label)) ?? dates[0])?.date ?? "";
