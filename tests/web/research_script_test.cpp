@@ -332,7 +332,7 @@ TEST_F(ResearchScript, OpensAStoredJudgementAndItsFullScreen) {
   EXPECT_EQ(read["text"],
             "1. The appeal arises from an agreement of sale, and follows (1999) 2 SCC 3 of 3 March 1999.\n\n"
             "2. The breach of a contract gives a right to damages that the parties could foresee.\n\n"
-            "3. The appeal is dismissed.");
+            "3. The buyer had paid only a part of the price. The appeal is dismissed.");
   auto other = kSecond;
   other["expectedCitation"] = "(1999) 2 SCC 3";  // This judgement only mentions it.
   EXPECT_EQ(ask("SCC_TRIGGER_PDF", other)["clicked"], false);

@@ -174,7 +174,9 @@ export const wording = {
   rights: /^copyright\b|\ball rights reserved\b/i,
   partOnly: any(
     /(log ?in|sign ?in|subscribe).{0,20} to (read|view|see) the (full|whole|complete|rest|remaining)/,
-    /(only|just) (a part|an extract|the beginning) (of|is)|preview only/),
+    // Not "only a part of the price was paid"
+    /^(this is |you see )?(only|just) (a part|an extract|the beginning) of (the|this) (judge?ment|document)\b/,
+    /\b(only|just) (a part|an extract|the beginning) is (shown|displayed|available)|^preview only/),
 
   // Saving a judgement
   saveDocument: /^save (the |this )?(document|judge?ment)/i,
