@@ -371,6 +371,11 @@ TEST_F(ResearchScript, FindsByCitationAndConfirmsTheFullPrint) {
   first["expectedCitation"] = "(2019) 4 SCC 501";
   EXPECT_EQ(ask("SCC_CONFIRM_TRUEPRINT", first), (Json{{"confirmed", true}, {"pages", 12}}));
   EXPECT_EQ(inSite("return String(window.saved)"), "true");
+
+  inSite(
+      "document.querySelector('main span').outerHTML ="
+      "'<p>Page: 514</p><p>The bond of sale, which was lost, had 20 pages.</p>'");
+  EXPECT_EQ(ask("SCC_CONFIRM_TRUEPRINT", first), (Json{{"confirmed", true}})) << "Nothing tells how many.";
 }
 
 TEST_F(ResearchScript, FindsItsWayInAnotherLayout) {

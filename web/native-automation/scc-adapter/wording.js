@@ -183,7 +183,8 @@ export const wording = {
   fullScreen: /full ?screen/i,
   truePrint: /true ?print/i,
   allPages: /^(all|every|full|entire|whole|complete)\b/i,
-  pages: [/(\d[\d,]*)\s*(?:pages?|pp)\b/i, /\bpages?\b.*?(\d[\d,]*)\D*$/i],
+  // "Page 1 of 12", but not "Page: 514" of the printed volume
+  pages: [/(\d[\d,]*)\s*(?:pages?|pp)\b/i, /\bpage(?:\(?s\b.*?|\b.*?\d ?(?:of|to|[-–—]) ?)(\d[\d,]*)\D*$/i],
   pageRange: /\bpages?\b/i,
   save: /^save\b/i,
   confirm: /^(yes|ok|confirm|continue|proceed|i (agree|confirm)|save|print)\b/i,
