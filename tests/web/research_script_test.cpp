@@ -347,6 +347,12 @@ TEST_F(ResearchScript, TellsJudgementsFromOtherPages) {
   open("/Members/FindByCitation.aspx");
   EXPECT_EQ(ask("SCC_READ_CITATION_RESULT"), (Json{{"found", false}}));
 
+  for (const std::string title : {"Applicant V/s State", "Cruelty to Trees, In re"}) {
+    open("/Members/NoteView.aspx?n=1&page=501&kind=");
+    inSite("document.querySelector('h1').textContent = '" + title + "'");
+    EXPECT_EQ(ask("SCC_READ_CITATION_RESULT")["found"], true) << title;
+  }
+
   open("/Members/NoteView.aspx?n=1&page=501&kind=Judgment");
   inSite(
       "for (let n = 4; n < 600; ++n) document.querySelector('main').append("

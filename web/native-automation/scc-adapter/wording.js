@@ -111,8 +111,8 @@ export const wording = {
   },
 
   // Documents
-  parties: /\S\s+v(s|ersus)?\.?\s+\S|^(in )?re\b:? \S/i,
-  versus: /^v(s|ersus)?\.?$/i,
+  parties: /\S\s+-?v(\/?s|ersus)?[.-]?\s+\S|^(in )?re\b:? \S|\S, in re\b/i,
+  versus: /^\W*v(\/?s|ersus)?\W*$/i,
   role: /[\s.…_-]*\b(appellant|petitioner|respondent|plaintiff|defendant|applicant|accused)(s|\(s\))?\W*$/i,
   // What leads from a case to others, as in "Overruled by (2005) 1 SCC 1". "|" stands for a citation.
   otherCases: new RegExp(
