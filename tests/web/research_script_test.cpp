@@ -283,6 +283,10 @@ TEST_F(ResearchScript, KeepsTheWordsOfAJudgementWhole) {
 
   const auto hindi = ask("SCC_EXTRACT_RESULTS", {{"query", "संविधान"}, {"topDocuments", 1}});
   EXPECT_EQ(hindi["resultConsolidation"]["matches"][0]["matchingParagraphs"].size(), 1U);
+
+  const Json typed = {{"query", "payment"}, {"positiveTerms", {"buyer's part-payment"}}, {"topDocuments", 1}};
+  const auto printed = ask("SCC_EXTRACT_RESULTS", typed);
+  EXPECT_EQ(printed["resultConsolidation"]["matches"][0]["matchingParagraphs"].size(), 1U);
 }
 
 TEST_F(ResearchScript, ReadsDocumentsInTheirOwnEncoding) {
