@@ -50,10 +50,16 @@ whatever was done in earlier years and whoever planted the trees</p>
 <p><b>2.</b> The usufruct ends with the lease.</p>""",
      ("", "A. Property — Lease — Trees — Held, no usufruct without a lease (Para 2)"),
      ("", "B. Property — Custom — Trees — Whoever lets land for a term lets its usufruct with it, and neither a "
-      "custom of the place nor the silence of the lease gives the owner any part of what grows there before the term has "
-      "come to its end, whatever was done in earlier years and whoever planted the trees"), HELD),
+      "custom of the place nor the silence of the lease gives the owner any part of what grows there before the term "
+      "has come to its end, whatever was done in earlier years and whoever planted the trees"), HELD),
     ("a judge's name in place of a heading", """
 <p><b>Rao, C.J.</b>— Leave granted.</p><p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>"""),
+    ("a judge's name after the headnotes", """
+<h2>Headnotes</h2><p>Property - Lease - Trees</p><p><b>Rao, J.</b>— Leave granted.</p>
+<p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>"""),
+    ("an oral judgment after the headnotes", """
+<h2>Headnotes</h2><p>Property - Lease - Trees</p><p>ORAL JUDGMENT (Per Rao, J.) :</p><p>1. Leave granted.</p>
+<p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>"""),
     ("a short order without numbers", """
 <p><b>J U D G M E N T</b></p><p>Leave granted.</p><p>The usufruct ends with the lease.</p>""",
      ("", "The usufruct ends with the lease.")),

@@ -159,9 +159,11 @@ export const wording = {
       /^(cited (by|in)|references|footnotes|see also)\b/)],
     ["judgment", any(
       /^((the|full|complete|oral|common|final|dissenting|concurring) )*(text|judge?ment|order|opinion)( text)?$/,
-      /^(c\.? ?a\.? ?v\.? )?(judge?ment|order)( (and|&) (judge?ment|order|decree))?( ?\((as )?per\b[^)]*\))?$/,
+      // "C.A.V. Judgment", "Oral Judgment & Order (Per Rao, J.)"
+      new RegExp("^((c\\.? ?a\\.? ?v\\.?|oral|common) )*(judge?ment|order)( (and|&) (judge?ment|order|decree))?" +
+        "( \\(oral\\))?([ :,]*\\(?((as )?per|delivered by)\\b[^)]*\\)?)?$"),
       /^(text|judge?ment|order|opinion)( \(oral\)| of the \w+)$/,
-      /^(j u d g (e )?m e n t|o r d e r)$/)],
+      /^(o r a l )?(j u d g (e )?m e n t|o r d e r)$|^(p\. ?c|per court|by the court)$/)],
   ],
   // Reports print headnotes without a heading, as "Property — Lease — Trees — Held, … (Paras 2 and 3)".
   headnote: /\(Paras? \d[^)]*\)\W*$/,
