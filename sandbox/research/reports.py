@@ -146,6 +146,9 @@ of what grows there before the term has come to its end …</p>""")),
            top="<p>IN THE SUPREME COURT OF INDIA</p><p>CIVIL APPELLATE JURISDICTION</p><p>2019 INSC 9677</p>"
                "<p>Bimal Ostwalia … Appellant(s)</p><p>Versus</p><p>State of Kerala … Respondent(s)</p>"
                "<p>Dated this the 3rd day of March, 2019</p>"),
+    Report("only the day of the order under appeal stands above", "Bimal Lokhandvala v. Union of India",
+           "(2009) 49 SCC 909",
+           top=below_title("<p>(Against the order dated 4 May 1996 in Appeal No. 12)</p>").replace("<p>{day}</p>", "")),
     Report("reserved before it was pronounced", "Vinod Lokhandvala v. Union of India", "(2009) 49 SCC 906",
            top="<h1>{title}</h1><p>{citation}</p><p>{court}</p><p>Judgment reserved on 12 January 2001</p>"
                "<p>Judgment pronounced on {day}</p>"),
