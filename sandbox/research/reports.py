@@ -149,6 +149,9 @@ of what grows there before the term has come to its end …</p>""")),
     Report("only the day of the order under appeal stands above", "Bimal Lokhandvala v. Union of India",
            "(2009) 49 SCC 909",
            top=below_title("<p>(Against the order dated 4 May 1996 in Appeal No. 12)</p>").replace("<p>{day}</p>", "")),
+    Report("parties with numbers", "Chitra Lokhandvala v. State of Kerala", "2019 INSC 9678", date=(2019, 3, 3),
+           top="<p>1. Chitra Lokhandvala .. Petitioner</p><p>Vs.</p><p>1. State of Kerala</p>"
+               "<p>2. The Collector .. Respondents</p><p>{citation}</p><p>{court}</p><p>{day}</p>"),
     Report("reserved before it was pronounced", "Vinod Lokhandvala v. Union of India", "(2009) 49 SCC 906",
            top="<h1>{title}</h1><p>{citation}</p><p>{court}</p><p>Judgment reserved on 12 January 2001</p>"
                "<p>Judgment pronounced on {day}</p>"),

@@ -48,6 +48,14 @@ function quotationReader() {
 const isNotice = ({ text, block }) => text.length <= 200 && !OPENS_QUOTATION.test(text) && !block.closest(QUOTATIONS) &&
   (wording.notice.test(text) || (wording.rights.test(text) && !isProse(text)));
 
+/** The place of the last party above a judgement. On either side of "versus" they can have numbers. */
+function lastParty(blocks) {
+  let place = blocks.findIndex(({ text }) => wording.versus.test(text) || isProse(text));
+  if (place < 0 || isProse(blocks[place].text)) return -1;
+  for (let number = 1; blocks[place + 1]?.text.startsWith(`${number}.`); ++number) ++place;
+  return place;
+}
+
 /** Takes a document apart: what its top says, then its paragraphs, each with the section it belongs to. */
 function partsOf(blocks) {
   const top = [];
@@ -55,6 +63,7 @@ function partsOf(blocks) {
   const open = [];  // The sections, the outermost first.
   let isQuoted = quotationReader();
   let beside = null;
+  const parties = lastParty(blocks);
   // An excerpt can stand above the citation.
   const isCited = ({ text }) => citationsIn(ownTexts([text], "")[0]).length > 0;
   const isAbove = (index) => !top.some(isCited) && blocks.slice(index + 1, index + 9).some(isCited);
@@ -72,8 +81,8 @@ function partsOf(blocks) {
       const isLong = withoutCitations(text).length >= 250;
       const tellsPlace = wording.headnote.test(text);
       const isHeadnote = (tellsPlace && !mark) || ((tellsPlace || isLong) && wording.catchwords.test(text));
-      const begins = !open.at(-1)?.section && !isHeadnote && (mark || (isLong && !isAbove(index)));
-      if (begins) open.push({ section: "judgment" });
+      const begins = !isHeadnote && ((mark && index > parties) || (isLong && !isAbove(index)));
+      if (!open.at(-1)?.section && begins) open.push({ section: "judgment" });
       const kind = open.at(-1)?.section ?? (isHeadnote && "headnote");
       if (kind) paragraphs.push({ kind, text, block, mark });
       else if (!isLong) top.push(each);
@@ -92,7 +101,8 @@ export function readDocument(root) {
 function joinParties(lines) {
   const at = lines.findIndex(({ text }) => wording.versus.test(text));
   if (at < 1 || at + 1 === lines.length) return lines;
-  const [first, second] = [lines[at - 1], lines[at + 1]].map(({ text }) => text.replace(wording.role, ""));
+  const [first, second] = [lines[at - 1], lines[at + 1]].map(({ text }) =>
+    text.replace(wording.role, "").replace(/^\d+\. ?/, ""));
   return lines.toSpliced(at - 1, 3, { text: `${first} v. ${second}`, block: lines[at].block });
 }
 
