@@ -149,6 +149,11 @@ of what grows there before the term has come to its end …</p>""")),
     Report("only the day of the order under appeal stands above", "Bimal Lokhandvala v. Union of India",
            "(2009) 49 SCC 909",
            top=below_title("<p>(Against the order dated 4 May 1996 in Appeal No. 12)</p>").replace("<p>{day}</p>", "")),
+    Report("a table that also tells of the lower court", "Dinesh Lokhandvala v. State of Kerala", "(2009) 49 SCC 910",
+           row="<p>{citation}, {day}</p>",
+           top="<h1>{title}</h1><table><tr><td>Lower Court Date</td><td>4 May 1996</td></tr><tr><td>Court Name</td>"
+               "<td>{court}</td></tr><tr><td>Date</td><td>{day}</td></tr><tr><td>Citation</td><td>{citation}</td></tr>"
+               "</table>"),
     Report("parties with numbers", "Chitra Lokhandvala v. State of Kerala", "2019 INSC 9678", date=(2019, 3, 3),
            top="<p>1. Chitra Lokhandvala .. Petitioner</p><p>Vs.</p><p>1. State of Kerala</p>"
                "<p>2. The Collector .. Respondents</p><p>{citation}</p><p>{court}</p><p>{day}</p>"),

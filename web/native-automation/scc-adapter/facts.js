@@ -74,8 +74,12 @@ export function factsOf(lines, title) {
   const isCourt = (text) =>
     text.length < 100 && wording.court.test(text) && !/\d/.test(text) && !sentenceWords(text).length;
   const court = labelled(wording.labels.court) || single.find(isCourt)?.replace(wording.inThe, "") || "";
+  // Such as "Notes" among the page's tools
+  const isLink = (text) => lines.some(({ block }) =>
+    [...block.querySelectorAll("a")].some((link) => tidy(link.textContent) === text));
   // What a court has decided can name the acts and articles that it is about.
-  const isOtherKind = (text) => wording.otherKind.test(text) && (!court || wording.otherKind.exec(text)[0] === text);
+  const isOtherKind = (text) => wording.otherKind.test(text) && !isLink(text) &&
+    (!court || (wording.otherKind.exec(text)[0] === text && !wording.law.test(text)));
   const isKind = (text) => text.length < 40 && !wording.day.test(text) &&
     (wording.judgement.test(text) || isOtherKind(text));
   const citations = citationsIn([title, ...own].join("\n"));

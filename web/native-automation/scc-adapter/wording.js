@@ -121,7 +121,7 @@ export const wording = {
     "(?=[^·•;]*\\||( also| up)* ?(by|in|on|to|with|from)\\b|\\W*$)|\\b(from|against|arising|impugned)\\b", "i"),
   inThe: /^(in|before) the /i,
   leadsOn: /(\b(by|in|on|to|with|from|also)|:)\W*$/i,
-  court: /\b(court|tribunal|commission|board|authority|privy council|house of lords)\b/i,
+  court: /\b(court(?! (name|no|date|fees?)\b)|tribunal|commission|board|authority|privy council|house of lords)\b/i,
   caseNumber: any(
     /\b(appeal|petition|suit|application|case|reference|writ|slp|w\.?p\.?)\b.*\bno\b.*\d/,
     /\bno\.?\s*\d+.*\bof\s+\d{4}/),
@@ -130,17 +130,20 @@ export const wording = {
     /^(article|act|statute|rule|notification|circular|bill|treaty)s?\b/,
     /^(commentary|journal|editorial|news|note|book|form)s?\b/,
     /^case (note|comment)s?\b/),
+  law: /^(act|statute|rule|notification|circular|bill|treaty|form)s?$/i,
   labels: {
     documentId: /^(doc(ument)?\.?\s*(id|no|number|identifier)|doi|id)\b\.?/i,
     citation: /^(equivalent |parallel |neutral )?(citations?|cited as)\b/i,
-    court: /^(court|forum)\b/i,
+    court: /^(name of (the )?)?(court|forum)( name)?\b/i,
     kind: /^((kind|type)( of document)?|document (type|kind)|category)\b/i,
     caseNumber: /^(case|appeal|petition)\s*(no|number)s?\b\.?/i,
   },
   // What a date stands for is said before it.
   day: /\b(on|dated?)\W*$/i,
   decided: /pronounce|deliver|deci[ds]|judge?ment|\bdate/i,
-  notDecided: /reserv|\bhear|argu|\bfil(ed|ing)|institut|admitted|impugned|upload|modified|overrul|revers/i,
+  notDecided: any(
+    /reserv|\bhear|argu|\bfil(ed|ing)|institut|admitted/,
+    /impugned|upload|modified|overrul|revers|(lower|trial) court/),
   // Words that stand beside facts; several others make a sentence.
   beside: any(
     /^(of|the|and|on|in|at|by|for|to|as|nos?|with|others?)$/,
