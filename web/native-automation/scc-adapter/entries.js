@@ -15,16 +15,9 @@ function isTitle(link) {
   const leads = link.pathname === paths.document || wording.parties.test(name) || citationsIn(name).length ||
     link.closest("h1, h2, h3, h4, h5, h6, [role=heading]");
   if (!leads) return false;
-  const block = link.closest(BLOCKS);
-  const around = block.textContent.replace(link.textContent, "");
-  return (around.match(/\b[a-z]{2,}\b/g) ?? []).length < 12 && !leadsToAnother(textBetween(block, link));
-}
-
-function textBetween(block, link) {
-  const range = document.createRange();
-  range.setStart(block, 0);
-  range.setEndBefore(link);
-  return range.toString();
+  const [before, ...after] = link.closest(BLOCKS).textContent.split(link.textContent);
+  const around = [before, ...after].join("");
+  return (around.match(/\b[a-z]{2,}\b/g) ?? []).length < 12 && !leadsToAnother(before);
 }
 
 /**
@@ -57,7 +50,7 @@ const listings = untilChanged(() => {
   const weight = (opener) => {
     if (!titles.has(opener)) return opener.textContent.length;
     // A case is named before those that its excerpts speak of.
-    return wording.parties.test(nameOf(opener)) ? 10_000 : 1000 + opener.textContent.length;
+    return wording.parties.test(opener.textContent) ? 10_000 : 1000 + opener.textContent.length;
   };
   for (const opener of openers) {
     let row = opener;
