@@ -68,14 +68,15 @@ GtkWidget* sameRow(GtkWidget* view, GtkWidget* before) {
   return id.empty() || id == G_OBJECT_TYPE_NAME(before) ? nullptr : widgetNamed(view, id);
 }
 
-/// For a new widget, which has no place yet: a scrolled window around it would move to its own top.
-void giveFocusOnceLaidOut(GtkWidget* widget) {
-  const auto next = [](GtkWidget* widget, GdkFrameClock*, gpointer) -> gboolean {
+/// For a new widget, which has no place yet: a scrolled window around it would move to its own top. Unless
+/// the person `isLed` there, whatever has got the focus meanwhile keeps it.
+void giveFocusOnceLaidOut(GtkWidget* widget, bool isLed = false) {
+  const auto next = [](GtkWidget* widget, GdkFrameClock*, gpointer isLed) -> gboolean {
     if (gtk_widget_get_mapped(widget) && gtk_widget_get_width(widget) == 0) return G_SOURCE_CONTINUE;
-    if (!focusAround(widget)) giveFocus(widget);
+    if (isLed || !focusAround(widget)) giveFocus(widget);
     return G_SOURCE_REMOVE;
   };
-  gtk_widget_add_tick_callback(widget, next, nullptr, nullptr);
+  gtk_widget_add_tick_callback(widget, next, GINT_TO_POINTER(isLed), nullptr);
 }
 
 }  // namespace
@@ -113,7 +114,7 @@ void RowView::draw() {
   if (GtkWidget* next = next_.empty() ? nullptr : find(std::exchange(next_, ""))) {
     place_.clear();
     gtk_root_set_focus(gtk_widget_get_root(next), nullptr);
-    return giveFocusOnceLaidOut(next);
+    return giveFocusOnceLaidOut(next, true);  // GTK may first move the focus by itself.
   }
   // What has the focus may be lost to another view of the window, which then remembers it.
   focusAround(root_.get()) ? place_.clear() : restoreFocus();
