@@ -1,8 +1,6 @@
-#include <fstream>
-#include <iterator>
-
 #include "journeys/journey.h"
 #include "journeys/witness.h"
+#include "support/files_with.h"
 #include "support/loop.h"
 
 using namespace velmor;
@@ -47,18 +45,6 @@ class ResearchLogin : public Journey {
     sees("Connect SCC Online");
     save("ada", kPassword);
     isClosed();
-  }
-
-  /// The files below the folder that hold the text.
-  static std::vector<std::string> filesWith(const std::string& text, const std::filesystem::path& folder) {
-    std::vector<std::string> found;
-    for (const auto& entry : std::filesystem::recursive_directory_iterator(folder)) {
-      if (!entry.is_regular_file()) continue;
-      std::ifstream file(entry.path(), std::ios::binary);
-      const std::string contents(std::istreambuf_iterator<char>(file), {});
-      if (contents.find(text) != std::string::npos) found.push_back(entry.path());
-    }
-    return found;
   }
 };
 

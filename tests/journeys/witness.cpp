@@ -5,21 +5,14 @@
 
 #include <algorithm>
 #include <chrono>
-#include <fstream>
 #include <map>
-#include <sstream>
 
 #include "platform/gio.h"
+#include "support/files_with.h"
 #include "support/loop.h"
 
 namespace velmor::test {
 namespace {
-
-std::string contents(const std::filesystem::path& file) {
-  std::stringstream text;
-  text << std::ifstream(file).rdbuf();
-  return text.str();
-}
 
 /// The parent of every process that runs now.
 std::map<pid_t, pid_t> processes() {

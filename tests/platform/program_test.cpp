@@ -7,11 +7,11 @@
 #include <algorithm>
 #include <chrono>
 #include <filesystem>
-#include <fstream>
 #include <iterator>
 #include <sstream>
 
 #include "platform/gio.h"
+#include "support/files_with.h"
 #include "support/loop.h"
 
 using namespace velmor;
@@ -80,8 +80,7 @@ TEST(RunningAProgram, EndsItWithItsTimeHoweverEarly) {
   const auto sleeper = "60." + std::to_string(getpid());
   const auto runs = [&] {
     return std::ranges::any_of(std::filesystem::directory_iterator("/proc"), [&](const auto& process) {
-      std::ifstream arguments(process.path() / "cmdline");
-      return std::string(std::istreambuf_iterator(arguments), {}).find(sleeper) != std::string::npos;
+      return contents(process.path() / "cmdline").find(sleeper) != std::string::npos;
     });
   };
   for (int limit = 0; limit < 30; limit += 2) {
