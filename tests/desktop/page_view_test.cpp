@@ -42,23 +42,22 @@ class View : public testing::Test {
     };
     auto relay = script("desktop-relay.js");
     relay.replace(relay.find("velmorDesktop"), 13, "channel");
-    view = std::make_unique<PageView>(
-        PageView::Setup{.session = Ref<WebKitNetworkSession>::adopt(webkit_network_session_new_ephemeral()),
-                        .origin = "capacitor://localhost",
-                        .schemes = {{"capacitor", serve}, {"other", serve}},
-                        .scripts = {{.source = relay, .hidden = true},
-                                    {.source = script("status-lines.js"), .hidden = true},
-                                    {.source = script("desktop-bootstrap.js")}},
-                        .channel = "channel",
-                        .onMessage =
-                            [this](std::string message, PageView::Answer answer) {
-                              messages.push_back(std::move(message));
-                              answer(std::string("null"));
-                            },
-                        .onStatus = [this](const std::string& text) { statuses.push_back(text); },
-                        .mayNavigate = [](const auto&, bool) { return true; },
-                        .onDocument = [this] { ++documents; },
-                        .onCrash = [this] { ++crashes; }});
+    relay += script("status-lines.js");
+    view = std::make_unique<PageView>(PageView::Setup{
+        .session = Ref<WebKitNetworkSession>::adopt(webkit_network_session_new_ephemeral()),
+        .origin = "capacitor://localhost",
+        .schemes = {{"capacitor", serve}, {"other", serve}},
+        .scripts = {{.source = relay, .hidden = true}, {.source = script("desktop-bootstrap.js")}},
+        .channel = "channel",
+        .onMessage =
+            [this](std::string message, PageView::Answer answer) {
+              messages.push_back(std::move(message));
+              answer(std::string("null"));
+            },
+        .onStatus = [this](const auto& text) { statuses.push_back(text); },
+        .mayNavigate = [](const auto&, bool) { return true; },
+        .onDocument = [this] { ++documents; },
+        .onCrash = [this] { ++crashes; }});
   }
 
   void open(const std::string& url) {
