@@ -39,8 +39,27 @@ SECTIONS = (
 <h2>Headnotes</h2><p>Property - Lease - Trees</p><h3>Chronological list of cases cited</h3>
 <p>1. (1974) 44 SCC 18, Orchard v. Overseers (on usufruct)</p><p>The Judgment of the Court was delivered by</p>
 <p><b>Rao, J.</b>— Leave granted.</p><p><b>2.</b> The usufruct ends with the lease.</p>"""),
+    ("headnotes without a heading, and a list of cases with pages", """
+<p>A. Property — Lease — Trees — Held, no usufruct without a lease (Para 2)</p>
+<p>B. Property — Custom — Trees — Whoever lets land for a term lets its usufruct with it, and neither a custom of the
+place nor the silence of the lease gives the owner any part of what grows there before the term has come to its end,
+whatever was done in earlier years and whoever planted the trees</p>
+<p>Orchard v. Overseers, (1974) 44 SCC 18, followed</p>
+<p>Chronological list of cases cited on page(s)</p><p>1. (1974) 44 SCC 18, Orchard v. Overseers (on usufruct) 515b</p>
+<p>The Judgment of the Court was delivered by</p><p><b>Rao, J.</b>— Leave granted.</p>
+<p><b>2.</b> The usufruct ends with the lease.</p>""",
+     ("", "A. Property — Lease — Trees — Held, no usufruct without a lease (Para 2)"),
+     ("", "B. Property — Custom — Trees — Whoever lets land for a term lets its usufruct with it, and neither a "
+      "custom of the place nor the silence of the lease gives the owner any part of what grows there before the term "
+      "has come to its end, whatever was done in earlier years and whoever planted the trees"), HELD),
     ("a judge's name in place of a heading", """
 <p><b>Rao, C.J.</b>— Leave granted.</p><p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>"""),
+    ("a judge's name after the headnotes", """
+<h2>Headnotes</h2><p>Property - Lease - Trees</p><p><b>Rao, J.</b>— Leave granted.</p>
+<p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>"""),
+    ("an oral judgment after the headnotes", """
+<h2>Headnotes</h2><p>Property - Lease - Trees</p><p>ORAL JUDGMENT (Per Rao, J.) :</p><p>1. Leave granted.</p>
+<p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>"""),
     ("a short order without numbers", """
 <p><b>J U D G M E N T</b></p><p>Leave granted.</p><p>The usufruct ends with the lease.</p>""",
      ("", "The usufruct ends with the lease.")),
@@ -177,6 +196,9 @@ Under Section <b>30</b><b>2</b> the usu<i>fruct</i> ends when <span>the lea</spa
      ("2", "Its usufruct is sold with all rights reserved."),
      ("", "All rights reserved to the owner of the usufruct end with the lease."),
      ("", "Copyright in a work on usufruct belongs to its author.")),
+    ("a notice that the court quotes", numbered("The book bears this notice:") + """
+<p>“Usufruct Reports, Lucknow. All rights reserved.”</p><p>2. The usufruct ends with the lease.</p>""",
+     ("", "“Usufruct Reports, Lucknow. All rights reserved.”"), HELD),
 )
 
 REPORTS = (*CASES, *(report(place, *each) for place, each in enumerate((*SECTIONS, *NUMBERS, *WORDS), 1)))

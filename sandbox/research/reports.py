@@ -52,6 +52,7 @@ def below_title(lines):
     return "<h1>{title}</h1>" + lines + "<p>{citation}</p><p>{court}</p><p>{day}</p>"
 
 
+LINK = '<a href="/Members/NoteView.aspx?doc=1&amp;find=">Orchard v. Overseers of Devpura, (1974) 44 SCC 18</a>'
 PARALLEL = " : ".join(["(2003) 47 SCC 611", *(f"(2003) {volume} SCC (Cri) {volume}11" for volume in range(41, 56)),
                        "AIR 2003 SC 9611"])
 
@@ -81,6 +82,16 @@ CASES = (
            "(2001) 904 Comp Cas 19", "Company Law Tribunal"),
     Report("a neutral citation of a division bench", "Irfan Walvekarji v. Registrar of Firms", "2023:DHC:94567-DB",
            "Delhi High Court", (2023, 8, 14)),
+    Report("an assessment year that looks like a citation", "Kavita Udeshwar v. Director of Taxes",
+           "2012 SCC ITAT 9145", "Income Tax Appellate Tribunal", (2012, 3, 5),
+           **above("<p>ITA No. 123/Del/2010 (A.Y. 2008-09)</p>")),
+    Report("another appeal for that year", "Lalit Udeshwar v. Director of Taxes", "2012 SCC ITAT 9146",
+           "Income Tax Appellate Tribunal", (2012, 3, 6),
+           **above("<p>ITA No. 124/Del/2010 (A.Y. 2008-09)</p>")),
+    Report("numbers of two appeals in one line", "Mohan Udeshwar v. State of Kerala", "(2019) 59 SCC 512",
+           **above("<p>CRIMINAL APPEAL NO. 12 OF 2018 CRIMINAL APPEAL NO. 13 OF 2018</p>")),
+    Report("no blank before the volume", "Nisha Udeshwar v. State of Kerala", "(2019)59 SCC 513",
+           top=TOP.replace("{citation}", "(2019) 59 SCC 513")),
     Report("full stops in the list, none on the page", "Jaya Udeshwar v. State of Kerala", "A.I.R. 1950 S.C. 9027",
            date=(1950, 5, 26), top=TOP.replace("{citation}", "AIR 1950 SC 9027")),
     Report("more parallel citations than fit into two lines", "Asha Nemlekar v. State of Kerala", "AIR 2003 SC 9611",
@@ -91,6 +102,10 @@ CASES = (
 
     Report("the overruling case stands above", "Kiran Tambolkar v. State of Punjab", "(1981) 43 SCC 75",
            **above("<p>Overruled by Lalit Sonpatki v. State of Punjab, (1999) 49 SCC 12</p>")),
+    Report("the overruling case can be opened", "Kavita Tambolkar v. State of Punjab", "(1981) 43 SCC 74",
+           row=f"<p>Overruled by {LINK}</p>" + ROW),
+    Report("an excerpt leads to another case", "Lalit Tambolkar v. State of Punjab", "(1981) 43 SCC 73",
+           row=ROW + f"<p>… in {LINK} the usufruct ends …</p>"),
     Report("the overruling case stands in a line of its own", "Meera Rathivale v. State of Punjab", "(1982) 43 SCC 76",
            top="<h1>{title}</h1><dl><dt>Overruled by</dt><dd>(1999) 49 SCC 12</dd><dt>Citation</dt><dd>{citation}</dd>"
                "<dt>Court</dt><dd>{court}</dd><dt>Date</dt><dd>{day}</dd></dl>"),
@@ -131,6 +146,17 @@ of what grows there before the term has come to its end …</p>""")),
            top="<p>IN THE SUPREME COURT OF INDIA</p><p>CIVIL APPELLATE JURISDICTION</p><p>2019 INSC 9677</p>"
                "<p>Bimal Ostwalia … Appellant(s)</p><p>Versus</p><p>State of Kerala … Respondent(s)</p>"
                "<p>Dated this the 3rd day of March, 2019</p>"),
+    Report("only the day of the order under appeal stands above", "Bimal Lokhandvala v. Union of India",
+           "(2009) 49 SCC 909",
+           top=below_title("<p>(Against the order dated 4 May 1996 in Appeal No. 12)</p>").replace("<p>{day}</p>", "")),
+    Report("a table that also tells of the lower court", "Dinesh Lokhandvala v. State of Kerala", "(2009) 49 SCC 910",
+           row="<p>{citation}, {day}</p>",
+           top="<h1>{title}</h1><table><tr><td>Lower Court Date</td><td>4 May 1996</td></tr><tr><td>Court Name</td>"
+               "<td>{court}</td></tr><tr><td>Date</td><td>{day}</td></tr><tr><td>Citation</td><td>{citation}</td></tr>"
+               "</table>"),
+    Report("parties with numbers", "Chitra Lokhandvala v. State of Kerala", "2019 INSC 9678", date=(2019, 3, 3),
+           top="<p>1. Chitra Lokhandvala .. Petitioner</p><p>Vs.</p><p>1. State of Kerala</p>"
+               "<p>2. The Collector .. Respondents</p><p>{citation}</p><p>{court}</p><p>{day}</p>"),
     Report("reserved before it was pronounced", "Vinod Lokhandvala v. Union of India", "(2009) 49 SCC 906",
            top="<h1>{title}</h1><p>{citation}</p><p>{court}</p><p>Judgment reserved on 12 January 2001</p>"
                "<p>Judgment pronounced on {day}</p>"),
@@ -141,4 +167,7 @@ of what grows there before the term has come to its end …</p>""")),
            row=ROW.replace("{day}", "12 January 2001"),
            top="<h1>{title}</h1><p>{citation}</p><p>{court}</p><dl><dt>Reserved on</dt><dd>12 January 2001</dd>"
                "<dt>Pronounced on</dt><dd>{day}</dd></dl>"),
+    Report("the day on which it was reserved stands in brackets", "Asha Bhorwal v. Union of India", "(2010) 50 SCC 908",
+           row=ROW.replace("{day}", "12 January 2001"),
+           top="<h1>{title}</h1><p>{citation}</p><p>{court}</p><p>Judgment of {day} (reserved on 12 January 2001)</p>"),
 )

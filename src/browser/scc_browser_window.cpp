@@ -4,6 +4,7 @@
 
 #include "desktop/bring_to_front.h"
 #include "desktop/program_window.h"
+#include "desktop/scrolling.h"
 
 namespace velmor {
 namespace {
@@ -17,9 +18,16 @@ GtkWidget* newWindow(GtkWidget* controls, GtkWidget* room) {
   gtk_widget_set_vexpand(room, TRUE);
   gtk_widget_set_vexpand(controls, FALSE);
   gtk_widget_set_size_request(room, -1, kLowestPage);
-  for (GtkWidget* part : {controls, room}) gtk_widget_add_css_class(part, "screen");
+  GtkWidget* column = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0);
+  for (GtkWidget* part : {controls, room}) {
+    gtk_widget_add_css_class(part, "screen");
+    gtk_box_append(GTK_BOX(column), part);
+  }
+  // Later versions of GTK would not let the controls stand on more lines in a window that is narrow and high.
+  GtkWidget* content = scrolling(column);
+  gtk_widget_set_vexpand(content, TRUE);
 
-  GtkWidget* window = programWindow("SCC Online — Computer Use", {controls, room});
+  GtkWidget* window = programWindow("SCC Online — Computer Use", {content});
   gtk_window_set_default_size(GTK_WINDOW(window), kWidth, kHeight);
   gtk_window_set_hide_on_close(GTK_WINDOW(window), TRUE);
   return window;

@@ -5,6 +5,11 @@
 #include "core/run_queue.h"
 
 namespace velmor {
+namespace {
+
+constexpr auto kBusy = "Finish or cancel what SCC is doing before you start something else.";
+
+}  // namespace
 
 SCCControls::SCCControls(const Collaborators& with)
     : with_(with),
@@ -15,15 +20,17 @@ SCCControls::SCCControls(const Collaborators& with)
 
 SCCToolbarActions SCCControls::actions() {
   auto& state = with_.workflow.state;
+  auto& tabs = state.tabs;
   return {
       .go =
-          [&state](bool back) {
-            if (!state.isHeld() && state.tabs.active()) state.tabs.active()->go(back);
+          [this, &state, &tabs](bool back) {
+            if (state.isHeld()) return with_.stage.say(kBusy);
+            if (tabs.active()) tabs.active()->go(back);
           },
       .cancel = [this] { with_.operations.cancel(true); },
       .selectTab =
-          [&state](const auto& tab) {
-            if (!state.isBusy()) state.tabs.activate(tab);
+          [this, &tabs](const auto& tab) {
+            if (isFree()) tabs.activate(tab);
           },
       .closeTab = [this] { closeTab(); },
       .type = [this](const auto& text) { with_.stage.change([&](auto& texts) { texts.input = text; }); },
@@ -56,15 +63,22 @@ void SCCControls::start(AsyncFunction<void(OfflineAccount account)> work) {
   if (!with_.stage.account()) return;
   with_.stage.personAsks();
   with_.site.signIn.personAsks();
+  if (!isFree()) return;
   with_.operations.start(
       [work = std::move(work), account = *with_.stage.account()]() -> Task<> { co_await work(account); });
 }
 
+bool SCCControls::isFree() {
+  const bool isBusy = with_.workflow.state.isBusy();
+  if (isBusy) with_.stage.say(kBusy);
+  return !isBusy;
+}
+
 void SCCControls::closeTab() {
-  auto& state = with_.workflow.state;
-  if (state.isBusy()) return;
-  state.tabs.close(state.tabs.active());
-  if (state.tabs.all().empty()) with_.reset();
+  if (!isFree()) return;
+  auto& tabs = with_.workflow.state.tabs;
+  tabs.close(tabs.active());
+  if (tabs.all().empty()) with_.reset();
 }
 
 void SCCControls::showSavedContent() {

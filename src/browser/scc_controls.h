@@ -36,8 +36,10 @@ class SCCControls {
 
  private:
   SCCToolbarActions actions();
-  /// For work that belongs to the account of the window. Does nothing while the browser is at work.
+  /// For work that belongs to the account of the window.
   void start(AsyncFunction<void(OfflineAccount account)> work);
+  /// Whether the person may start something. Tells them what keeps it.
+  bool isFree();
   void closeTab();
   void showSavedContent();
   Task<> showOptions(OfflineAccount account);

@@ -5,7 +5,9 @@
 #include <utility>
 
 #include "core/decimal_number.h"
+#include "core/text.h"
 #include "research/record_fields.h"
+#include "research/search_request.h"
 
 namespace velmor {
 namespace {
@@ -43,6 +45,9 @@ std::string numberText(const Json& options, const char* key, const std::string& 
 std::vector<std::string> pathOf(const Json& path) {
   return isTextList(path) ? path.get<std::vector<std::string>>() : std::vector<std::string>();
 }
+
+/// As a person types it, maybe with a blank after it.
+std::optional<std::int64_t> numberIn(const std::string& text) { return decimalNumber(trimmed(text)); }
 
 Row labelled(const std::string& label, Row control) {
   control.label = label;
@@ -150,20 +155,38 @@ Row SCCSearchOptions::filters() {
 Row SCCSearchOptions::buttons() {
   const auto apply = [this](bool now) {
     return [this, now] {
+      fault_ = fault();
+      if (!fault_.empty()) return;
       const auto chosen = apply_;
       chosen(options(), now);
     };
   };
-  return {.kind = line,
-          .style = "form",
-          .rows = {{.kind = button, .id = "scc-save", .text = "Save options", .onPress = apply(false)},
-                   {.wide = true},
-                   {.kind = button,
-                    .id = "scc-apply",
-                    .text = "Apply filters to current results",
-                    .style = "prominent",
-                    .enabled = !facets_.empty(),
-                    .onPress = apply(true)}}};
+  Row rows{.kind = column, .style = "form", .spacing = 12};
+  if (!fault_.empty()) rows.rows.push_back({.kind = alert, .text = fault_, .style = "danger"});
+  rows.rows.push_back(
+      {.kind = line,
+       .rows = {{.kind = button, .id = "scc-save", .text = "Save options", .onPress = apply(false)},
+                {.wide = true},
+                {.kind = button,
+                 .id = "scc-apply",
+                 .text = "Apply filters to current results",
+                 .style = "prominent",
+                 .enabled = !facets_.empty(),
+                 .onPress = apply(true)}}});
+  return rows;
+}
+
+std::string SCCSearchOptions::fault() const {
+  for (const auto& text : {yearFrom_, yearTo_}) {
+    const auto year = numberIn(text);
+    if (trimmed(text).empty() || (year && SCCRequest::isYear(*year))) continue;
+    return "“" + text + "” is not a year. Enter one from 1700 to 2100, or none.";
+  }
+  for (const auto& number : numbers_) {
+    if (trimmed(number.text).empty() || numberIn(number.text)) continue;
+    return "“" + number.text + "” is not a number.";
+  }
+  return "";
 }
 
 Json SCCSearchOptions::options() const {
@@ -175,10 +198,10 @@ Json SCCSearchOptions::options() const {
   for (const auto& term : within_) {
     if (!term.empty()) chosen["searchWithin"].push_back(term);
   }
-  if (const auto year = decimalNumber(yearFrom_)) chosen["yearFrom"] = *year;
-  if (const auto year = decimalNumber(yearTo_)) chosen["yearTo"] = *year;
+  if (const auto year = numberIn(yearFrom_)) chosen["yearFrom"] = *year;
+  if (const auto year = numberIn(yearTo_)) chosen["yearTo"] = *year;
   for (const auto& number : numbers_) {
-    if (const auto value = decimalNumber(number.text)) {
+    if (const auto value = numberIn(number.text)) {
       chosen[number.key] = std::clamp(*value, number.least, number.most);
     }
   }

@@ -38,9 +38,11 @@ class SCCSearchOptions {
 
   Row terms();
   Row filters();
+  /// What keeps the options from being used; empty without a fault.
+  std::string fault() const;
   Json options() const;
 
-  std::string mode_, sort_, yearFrom_, yearTo_;
+  std::string mode_, sort_, yearFrom_, yearTo_, fault_;
   bool synonyms_;
   std::vector<std::string> within_;
   std::vector<Number> numbers_;

@@ -27,10 +27,11 @@ Announcement::Announcement(GtkWidget* shown)
         });
       })) {}
 
-Announcement::~Announcement() {
-  if (described_) {
-    gtk_accessible_reset_property(GTK_ACCESSIBLE(described_.get()), GTK_ACCESSIBLE_PROPERTY_DESCRIPTION);
-  }
+Announcement::~Announcement() { forget(); }
+
+void Announcement::forget() {
+  if (!described_) return;
+  gtk_accessible_reset_property(GTK_ACCESSIBLE(described_.get()), GTK_ACCESSIBLE_PROPERTY_DESCRIPTION);
 }
 
 void Announcement::tell(GtkWindow* window) {
@@ -43,6 +44,8 @@ void Announcement::tell(GtkWindow* window) {
   GtkWidget* focus = gtk_window_get_focus(window);
   if (!focus) return tellAfter(window, "notify::focus-widget");
   waiting_.reset();
+  // Of an earlier time that the text appeared.
+  forget();
   // A screen reader knows the entry, and not the text within.
   described_ = Ref<GtkWidget>::keep(GTK_IS_TEXT(focus) ? gtk_widget_get_parent(focus) : focus);
   gtk_accessible_update_property(GTK_ACCESSIBLE(described_.get()), GTK_ACCESSIBLE_PROPERTY_DESCRIPTION,

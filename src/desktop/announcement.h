@@ -26,6 +26,7 @@ class Announcement {
  private:
   void tell(GtkWindow* window);
   void tellAfter(GtkWindow* window, const char* change);
+  void forget();
 
   std::string text_;
   std::unique_ptr<Connection> appearing_, waiting_;

@@ -23,6 +23,7 @@ ListPiece::ListPiece(const Used& used)
   const auto all = Ref<GtkNoSelection>::adopt(gtk_no_selection_new(G_LIST_MODEL(g_object_ref(ids_.get()))));
   gtk_list_view_set_model(view, GTK_SELECTION_MODEL(all.get()));
   gtk_list_view_set_factory(view, factory.get());
+  gtk_widget_add_css_class(GTK_WIDGET(view), "records");  // A drop-down holds a list view of its own.
   gtk_widget_set_vexpand(widget(), TRUE);
 }
 

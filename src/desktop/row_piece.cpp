@@ -266,6 +266,7 @@ class ChoicePiece : public RowPiece {
   /// A long text would otherwise widen all that is around the list, and a short list cut the others.
   static void fit(GtkListItem* item) {
     constexpr int kWidest = 48;
+    constexpr int kReadable = 12;
     auto* text = GTK_LABEL(gtk_widget_get_first_child(gtk_list_item_get_child(item)));
     const bool inList = gtk_widget_get_ancestor(GTK_WIDGET(text), GTK_TYPE_POPOVER) != nullptr;
     const auto length = static_cast<int>(g_utf8_strlen(gtk_label_get_text(text), -1));
@@ -274,7 +275,7 @@ class ChoicePiece : public RowPiece {
                                    GTK_ACCESSIBLE_PROPERTY_LABEL, gtk_label_get_text(text), -1);
     gtk_label_set_ellipsize(text, PANGO_ELLIPSIZE_MIDDLE);
     gtk_label_set_max_width_chars(text, kWidest);
-    gtk_label_set_width_chars(text, inList ? std::min(length, kWidest) : -1);
+    gtk_label_set_width_chars(text, std::min(length, inList ? kWidest : kReadable));
   }
 
   GtkDropDown* list_;

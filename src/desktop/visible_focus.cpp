@@ -5,9 +5,10 @@
 namespace velmor {
 namespace {
 
-/// Rather than with the pointer, whichever window it was in.
+/// Rather than with the pointer, whichever window it was in. Until a click tells otherwise, since a first
+/// window may have nothing but a button to press.
 bool& usesKeyboard() {
-  static bool uses = false;
+  static bool uses = true;
   return uses;
 }
 

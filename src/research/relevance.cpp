@@ -2,16 +2,22 @@
 
 #include <algorithm>
 
+#include "core/text.h"
 #include "research/query_plan.h"
 #include "research/record_fields.h"
 
 namespace velmor {
 namespace {
 
+/// Reports print "workmen’s" and "non‑payment" with signs that nobody types.
+std::string typed(std::string_view text) {
+  return replaced(replaced(text, "[\\u2018\\u2019\\u02bc]", "'"), "[\\u2010-\\u2014]", "-");
+}
+
 std::vector<std::string> phrasesAt(const Json& record, const char* key) {
   std::vector<std::string> phrases;
   for (const auto& text : textsAt(record, key)) {
-    phrases.push_back(SCCRunPolicy::normalizedQuery(text.get_ref<const std::string&>()));
+    phrases.push_back(typed(SCCRunPolicy::normalizedQuery(text.get_ref<const std::string&>())));
   }
   // One of white space alone would stand between any two words.
   std::erase(phrases, "");
@@ -44,7 +50,8 @@ Relevance::Relevance(const Json& plan) {
 }
 
 std::optional<int> Relevance::score(std::string_view normalizedText) const {
-  const auto holds = [&](const Phrases& phrases) { return containsAny(normalizedText, phrases); };
+  const auto text = typed(normalizedText);
+  const auto holds = [&](const Phrases& phrases) { return containsAny(text, phrases); };
   const int matched = static_cast<int>(std::ranges::count_if(groups_, holds));
   const bool anchored = holds(anchors_);
   const int needed = groups_.size() >= 2 ? 2 : 1;

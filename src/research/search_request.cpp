@@ -32,7 +32,7 @@ void keepYear(Json& payload, const char* key) {
   auto year = optionalInteger(payload, key);
   if (const auto text = optionalText(payload, key)) year = decimalNumber(*text);
   payload.erase(key);
-  if (year && *year >= 1700 && *year <= 2100) payload[key] = *year;
+  if (year && SCCRequest::isYear(*year)) payload[key] = *year;
 }
 
 bool isPathList(const Json& value) { return value.is_array() && std::ranges::all_of(value, isTextList); }

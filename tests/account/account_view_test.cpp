@@ -38,6 +38,7 @@ class AccountViewTest : public AccountJourney {
   }
   void becomesIdle() const {
     runUntil([&] { return find("account-refresh") != nullptr; });
+    runReady();  // The header is drawn before the rows.
   }
 
   /// None while it isn't shown.

@@ -51,7 +51,6 @@ TEST(SCCSearchOptions, TakeWhatThePersonChanges) {
   options.row("scc-term-1").onText("notice");
   options.row("scc-term-0").onText("");
   options.row("scc-year-from").onText("2015");
-  options.row("scc-year-to").onText("2015 or so");
   options.row("scc-maxResults").onText("9000");
   EXPECT_EQ(options.row("scc-facet-0").text, "High Courts › Bombay 12");
   EXPECT_EQ(options.row("scc-facet-1").id, "");
@@ -64,4 +63,20 @@ TEST(SCCSearchOptions, TakeWhatThePersonChanges) {
   EXPECT_FALSE(saved.contains("yearTo"));
   EXPECT_EQ(saved["maxResults"], 500);
   EXPECT_EQ(saved["facetPaths"], Json::array({Json::array({"High Courts", "Bombay"})}));
+}
+
+TEST(SCCSearchOptions, SayWhatIsNoNumber) {
+  struct Case {
+    const char *id, *wrong, *right;
+  };
+  Options options("{}");
+  for (const auto& [id, wrong, right] : {Case{"scc-year-from", "20x1", "2001 "},
+                                         {"scc-year-to", "20011", ""},
+                                         {"scc-maxResults", "many", " "}}) {
+    options.row(id).onText(wrong);
+    EXPECT_TRUE(options.save().is_null());
+    EXPECT_TRUE(textOf({options.view.buttons()}).starts_with("“" + std::string(wrong) + "” is not a ")) << id;
+    options.row(id).onText(right);
+  }
+  EXPECT_EQ(options.save()["yearFrom"], 2001);
 }

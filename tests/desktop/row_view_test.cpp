@@ -142,7 +142,9 @@ TEST_F(RowViewTest, HasAnAlertReadWithWhateverHasTheFocus) {
   if (!gtk_check_version(4, 14, 0)) GTEST_SKIP() << "GTK announces it itself";
   std::string problem;
   RowView form([&] {
-    Row all{.kind = card, .enabled = !busy, .rows = {{.kind = entry, .id = "phone", .placeholder = "Phone"}}};
+    Row all{.kind = card,
+            .enabled = !busy,
+            .rows = {{.kind = entry, .id = "phone", .placeholder = "Phone"}, {.kind = entry, .id = "name"}}};
     if (!problem.empty()) all.rows.push_back({.kind = alert, .text = problem});
     return all;
   });
@@ -166,6 +168,11 @@ TEST_F(RowViewTest, HasAnAlertReadWithWhateverHasTheFocus) {
   EXPECT_FALSE(isRead("Couldn’t send a code."));
   show("Couldn’t send a code.", false);
   EXPECT_TRUE(isRead("Couldn’t send a code."));
+  // Whoever comes back to it may go on elsewhere.
+  gtk_widget_set_visible(form.widget(), FALSE);
+  gtk_widget_set_visible(form.widget(), TRUE);
+  gtk_widget_grab_focus(named(form.widget(), "name"));
+  drawn(form.widget());
   show("", false);
   EXPECT_FALSE(isRead("Couldn’t send a code."));
 }

@@ -91,6 +91,8 @@ TEST_F(ResearchBrowser, ServesAPersonAndForgetsThemWithTheirAccount) {
   press("Save PDF");
   siteSays("TruePrint");
   savePicture(window(), "research-browser");
+  press("Find citation");
+  sees("Finish or cancel what SCC is doing before you start something else.");
   onSite("document.querySelector('input[type=checkbox]').click()");
   pressOnSite("Save");
   sees("PDF saved for offline reading");

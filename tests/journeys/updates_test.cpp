@@ -1,3 +1,4 @@
+#include "desktop/bring_to_front.h"
 #include "journeys/journey.h"
 #include "places.h"
 #include "platform/files.h"
@@ -11,8 +12,13 @@ namespace {
 /// Somebody who looks for newer web builds.
 class WebBuildUpdates : public Journey {
  protected:
-  static void openSettings() {
+  void openSettings() const {
     g_action_group_activate_action(G_ACTION_GROUP(g_application_get_default()), "settings", nullptr);
+    // A check needs the program in front, which it is not while the focus takes long to get there.
+    runUntil([this] {
+      const bool hasLeft = !gtk_window_is_active(GTK_WINDOW(gtk_widget_get_root(page())));
+      return hasLeft && hasActiveWindow() && services().runtime.isForeground();
+    });
   }
   /// Offers the web build of today with this text at its end.
   void release(const std::string& text) const {

@@ -45,6 +45,11 @@ TEST_F(Wayland, LeadsThroughSignInALinkTheBrowserAndAPageInASheet) {
 TEST_F(Wayland, ShowsFreshFiguresToAPersonWhoComesBackFromTheWebsite) {
   g_setenv("GSK_RENDERER", "cairo", TRUE);  // The focus matters here, and not the drawing.
   start();
+  // GTK hides the focus after a while, also from a person who needs the keyboard and hasn't touched it yet.
+  GtkWindow* window = sheet().window().get();
+  runUntil([window] { return gtk_window_is_active(window) == TRUE; });
+  gtk_window_set_focus_visible(window, FALSE);
+  EXPECT_TRUE(gtk_window_get_focus_visible(window));
   signIn("ada@example.test");
   reads("Signed in");
   const auto turns = [this] { return heard("VelmorRuntime lifecycle"); };

@@ -106,5 +106,5 @@ TEST_F(Outages, EndWithinAMinuteOfAWorkingNetwork) {
   pass(20min);
   answerWith(200);
   pass(1min);
-  EXPECT_EQ(complete(), 50);
+  runUntil([&] { return complete() == 50; });  // They need no later time, only a processor.
 }

@@ -95,6 +95,15 @@ TEST(Consolidation, TellsNoticesOfTheSiteFromWhatACourtSays) {
   EXPECT_EQ(found, said);
 }
 
+TEST(Consolidation, FindsTermsWhoseSignsArePrintedOtherwise) {
+  const Json plan = {{"relevance", {{"groups", {{{"terms", {"workmen's dues", "non-payment"}}}}}}}};
+  const Json paragraphs = {{{"text", "The claim for the workmen’s dues came late."}},
+                           {{"text", "It rests on the non‑payment of their wages."}}};
+  const auto findings = SCCRunPolicy::consolidate({{{"matches", {matchOf("a", paragraphs)}}}}, plan);
+  ASSERT_EQ(findings.size(), 1);
+  EXPECT_EQ(findings[0]["paragraphs"].size(), 2);
+}
+
 TEST(Consolidation, GivesNoJudgementTheWordsOfAnotherOnTheSamePage) {
   const Json plan = {{"relevance", {{"groups", {{{"terms", {"lease"}}}}}}}};
   const auto decided = [](const char* date, const char* text) {

@@ -283,6 +283,10 @@ TEST_F(ResearchScript, KeepsTheWordsOfAJudgementWhole) {
 
   const auto hindi = ask("SCC_EXTRACT_RESULTS", {{"query", "संविधान"}, {"topDocuments", 1}});
   EXPECT_EQ(hindi["resultConsolidation"]["matches"][0]["matchingParagraphs"].size(), 1U);
+
+  const Json typed = {{"query", "payment"}, {"positiveTerms", {"buyer's part-payment"}}, {"topDocuments", 1}};
+  const auto printed = ask("SCC_EXTRACT_RESULTS", typed);
+  EXPECT_EQ(printed["resultConsolidation"]["matches"][0]["matchingParagraphs"].size(), 1U);
 }
 
 TEST_F(ResearchScript, ReadsDocumentsInTheirOwnEncoding) {
@@ -332,7 +336,7 @@ TEST_F(ResearchScript, OpensAStoredJudgementAndItsFullScreen) {
   EXPECT_EQ(read["text"],
             "1. The appeal arises from an agreement of sale, and follows (1999) 2 SCC 3 of 3 March 1999.\n\n"
             "2. The breach of a contract gives a right to damages that the parties could foresee.\n\n"
-            "3. The appeal is dismissed.");
+            "3. The buyer had paid only a part of the price. The appeal is dismissed.");
   auto other = kSecond;
   other["expectedCitation"] = "(1999) 2 SCC 3";  // This judgement only mentions it.
   EXPECT_EQ(ask("SCC_TRIGGER_PDF", other)["clicked"], false);
@@ -346,6 +350,12 @@ TEST_F(ResearchScript, TellsJudgementsFromOtherPages) {
   EXPECT_EQ(ask("SCC_READ_CITATION_RESULT"), (Json{{"found", false}}));
   open("/Members/FindByCitation.aspx");
   EXPECT_EQ(ask("SCC_READ_CITATION_RESULT"), (Json{{"found", false}}));
+
+  for (const std::string title : {"Applicant V/s State", "Cruelty to Trees, In re"}) {
+    open("/Members/NoteView.aspx?n=1&page=501&kind=");
+    inSite("document.querySelector('h1').textContent = '" + title + "'");
+    EXPECT_EQ(ask("SCC_READ_CITATION_RESULT")["found"], true) << title;
+  }
 
   open("/Members/NoteView.aspx?n=1&page=501&kind=Judgment");
   inSite(
@@ -371,6 +381,11 @@ TEST_F(ResearchScript, FindsByCitationAndConfirmsTheFullPrint) {
   first["expectedCitation"] = "(2019) 4 SCC 501";
   EXPECT_EQ(ask("SCC_CONFIRM_TRUEPRINT", first), (Json{{"confirmed", true}, {"pages", 12}}));
   EXPECT_EQ(inSite("return String(window.saved)"), "true");
+
+  inSite(
+      "document.querySelector('main span').outerHTML ="
+      "'<p>Page: 514</p><p>The bond of sale, which was lost, had 20 pages.</p>'");
+  EXPECT_EQ(ask("SCC_CONFIRM_TRUEPRINT", first), (Json{{"confirmed", true}})) << "Nothing tells how many.";
 }
 
 TEST_F(ResearchScript, FindsItsWayInAnotherLayout) {

@@ -1,18 +1,21 @@
 import { tidy } from "./text.js";
 
 const YEAR = "(?:1[89]|20)\\d\\d";
-const VOLUME = "(?: \\(?\\d{1,3}\\)?)?";
-const REPORTER = "(?: \\(?[A-Z][A-Za-z.&()-]*)";
-// Short orders share a page, and a number in brackets tells them apart.
-const PAGE = " (?:J-)?\\d{1,6}\\b(?:\\(\\d{1,2}\\)| \\(\\d{1,2}\\)(?= *(?:$|[\\n.,;:|·\\])–—-])))?";
+const ANY_YEAR = `(?:[([]${YEAR}[)\\]]|(?<!/)\\b${YEAR}\\b)`;
+const VOLUME = "(?: ?\\(?\\d{1,3}\\)?)?";
+// Not the "No." of an appeal, or the "A.Y." of an assessment.
+const REPORTER = "(?: (?!\\(?(?:N[Oo]s?|[AF]\\.?Ys?)\\b)\\(?[A-Z][A-Za-z.&()-]*)";
+// Short orders share a page, and a number in brackets tells them apart. "IA 45 of 2019" is an application.
+const PAGE = ` (?:J-)?\\d{1,6}\\b(?!(?:/| of )${YEAR}\\b)` +
+  "(?:\\(\\d{1,2}\\)| \\(\\d{1,2}\\)(?= *(?:$|[\\n.,;:|·\\])–—-])))?";
 export const CITATION = new RegExp([
   // "(2019) 4 SCC 512", "2021 SCC OnLine Del 77", "1992 Supp (3) SCC 217", "(1868) LR 3 HL 330"
-  `[([]?\\b${YEAR}\\b[)\\]]?${VOLUME}(?= (?:[^\\d]{0,40}[A-Z]\\.?[A-Z]|Supreme Court Cases|Supp))` +
+  `${ANY_YEAR}${VOLUME}(?= (?:[^\\d]{0,40}[A-Z]\\.?[A-Z]|Supreme Court Cases|Supp))` +
     `(?: (?:Supp[a-z.]*|I?L\\.?R\\.?)${VOLUME})?${REPORTER}{1,5}${PAGE}`,
   // "(2001) 104 Comp Cas 1"
   `[([]${YEAR}[)\\]] \\d{1,3}(?: [A-Z][A-Za-z.]*){1,3}${PAGE}`,
   // "AIR 1973 SC 1461", "ILR (1968) 1 Del 59"
-  `\\b(?:[A-Z]{2,}|(?:[A-Z]\\.){2,}) [([]?${YEAR}[)\\]]?${VOLUME}${REPORTER}{1,4}${PAGE}`,
+  `\\b(?:[A-Z]{2,}|(?:[A-Z]\\.){2,}) ${ANY_YEAR}${VOLUME}${REPORTER}{1,4}${PAGE}`,
   // "262 (2019) DLT 123"
   `\\b\\d{1,3} \\(${YEAR}\\) (?!SCC)[A-Z]{2,5}${PAGE}`,
   // "ILR 25 Cal 901"

@@ -30,21 +30,31 @@ function blocksOf(root) {
   return blocks;
 }
 
+const OPENS_QUOTATION = /^["“‘'«]/;
+
 /** Tells of one text after another whether it begins in a quotation, which an earlier one can have opened. */
 function quotationReader() {
   let isOpen = false;
   return ({ text, block }) => {
     if (block.closest(QUOTATIONS)) return true;
-    const isQuoted = isOpen || /^["“‘'«]/.test(text);
+    const isQuoted = isOpen || OPENS_QUOTATION.test(text);
     const last = [...text.matchAll(/(“|(?<![^\s([—–:-])"(?=\S))|[”"]/g)].at(-1);
     if (last) isOpen = Boolean(last[1]);
     return isQuoted;
   };
 }
 
-/** Whether the site speaks here, rather than the court. */
-const isNotice = (text) =>
-  text.length <= 200 && (wording.notice.test(text) || (wording.rights.test(text) && !isProse(text)));
+/** Whether the site speaks here, rather than the court, which can quote such a notice. */
+const isNotice = ({ text, block }) => text.length <= 200 && !OPENS_QUOTATION.test(text) && !block.closest(QUOTATIONS) &&
+  (wording.notice.test(text) || (wording.rights.test(text) && !isProse(text)));
+
+/** The place of the last party above a judgement. On either side of "versus" they can have numbers. */
+function lastParty(blocks) {
+  let place = blocks.findIndex(({ text }) => wording.versus.test(text) || isProse(text));
+  if (place < 0 || isProse(blocks[place].text)) return -1;
+  for (let number = 1; blocks[place + 1]?.text.startsWith(`${number}.`); ++number) ++place;
+  return place;
+}
 
 /** Takes a document apart: what its top says, then its paragraphs, each with the section it belongs to. */
 function partsOf(blocks) {
@@ -53,6 +63,7 @@ function partsOf(blocks) {
   const open = [];  // The sections, the outermost first.
   let isQuoted = quotationReader();
   let beside = null;
+  const parties = lastParty(blocks);
   // An excerpt can stand above the citation.
   const isCited = ({ text }) => citationsIn(ownTexts([text], "")[0]).length > 0;
   const isAbove = (index) => !top.some(isCited) && blocks.slice(index + 1, index + 9).some(isCited);
@@ -64,12 +75,15 @@ function partsOf(blocks) {
       isQuoted = quotationReader();
     } else if (/^\d{1,4}[.)]?$/.test(text)) {
       beside = { number: parseInt(text, 10), row: block.closest("tr") };
-    } else if (!isNotice(text)) {
+    } else if (!isNotice(each)) {
       const mark = isQuoted(each) || rankOf(each) ? null : numberOf(each, blocks[index - 1], beside);
       beside = null;
       const isLong = withoutCitations(text).length >= 250;
-      if (!open.at(-1)?.section && (mark || (isLong && !isAbove(index)))) open.push({ section: "judgment" });
-      const kind = open.at(-1)?.section;
+      const tellsPlace = wording.headnote.test(text);
+      const isHeadnote = (tellsPlace && !mark) || ((tellsPlace || isLong) && wording.catchwords.test(text));
+      const begins = !isHeadnote && ((mark && index > parties) || (isLong && !isAbove(index)));
+      if (!open.at(-1)?.section && begins) open.push({ section: "judgment" });
+      const kind = open.at(-1)?.section ?? (isHeadnote && "headnote");
       if (kind) paragraphs.push({ kind, text, block, mark });
       else if (!isLong) top.push(each);
     }
@@ -87,7 +101,8 @@ export function readDocument(root) {
 function joinParties(lines) {
   const at = lines.findIndex(({ text }) => wording.versus.test(text));
   if (at < 1 || at + 1 === lines.length) return lines;
-  const [first, second] = [lines[at - 1], lines[at + 1]].map(({ text }) => text.replace(wording.role, ""));
+  const [first, second] = [lines[at - 1], lines[at + 1]].map(({ text }) =>
+    text.replace(wording.role, "").replace(/^\d+\. ?/, ""));
   return lines.toSpliced(at - 1, 3, { text: `${first} v. ${second}`, block: lines[at].block });
 }
 
@@ -98,7 +113,8 @@ function describe(top, paragraphs) {
   const title = names[0] ?? top.find(rankOf);
   // What follows the title tells more than what stands above it, such as a menu.
   const at = top.indexOf(title);
-  const facts = factsOf([...top.slice(at + 1), ...top.slice(0, Math.max(at, 0))], title?.text ?? "");
+  const above = at > 0 ? [{ ...title, text: "" }, ...top.slice(0, at)] : [];
+  const facts = factsOf([...top.slice(at + 1), ...above], title?.text ?? "");
   return {
     ...facts,
     title: partiesIn(title?.text ?? ""),

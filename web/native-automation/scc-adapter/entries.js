@@ -6,6 +6,7 @@ import { paths } from "./navigation.js";
 import { BLOCKS, HEADINGS, MARGIN, pageLines, shown, SILENT, textOf } from "./text.js";
 import { all, nameOf, PRESSED } from "./controls.js";
 import { citationsIn, datesIn } from "./citations.js";
+import { leadsToAnother } from "./facts.js";
 
 /** Whether a link opens a document, and is no reference in the middle of a sentence. */
 function isTitle(link) {
@@ -14,8 +15,9 @@ function isTitle(link) {
   const leads = link.pathname === paths.document || wording.parties.test(name) || citationsIn(name).length ||
     link.closest("h1, h2, h3, h4, h5, h6, [role=heading]");
   if (!leads) return false;
-  const around = link.closest(BLOCKS)?.textContent.replace(link.textContent, "") ?? "";
-  return (around.match(/\b[a-z]{2,}\b/g) ?? []).length < 12;
+  const [before, ...after] = link.closest(BLOCKS).textContent.split(link.textContent);
+  const around = [before, ...after].join("");
+  return (around.match(/\b[a-z]{2,}\b/g) ?? []).length < 12 && !leadsToAnother(before);
 }
 
 /**
@@ -45,7 +47,11 @@ const listings = untilChanged(() => {
   const lists = listsOf([...whole].filter((each) => !suggested.has(each)));
 
   const found = new Map();
-  const weight = (opener) => (titles.has(opener) ? 1000 : 0) + opener.textContent.length;
+  const weight = (opener) => {
+    if (!titles.has(opener)) return opener.textContent.length;
+    // A case is named before those that its excerpts speak of.
+    return wording.parties.test(opener.textContent) ? 10_000 : 1000 + opener.textContent.length;
+  };
   for (const opener of openers) {
     let row = opener;
     while (row && lists.get(row.parentElement) !== row.tagName) row = row.parentElement;

@@ -17,6 +17,9 @@ export function ownPart(text) {
   return end < 0 ? text : text.slice(0, end);
 }
 
+/** Whether a case is named after this text for what it did to the one that is told of, as after "overruled by". */
+export const leadsToAnother = (text) => ownPart(text) !== text && wording.leadsOn.test(text);
+
 /** What lines say of the case itself. Others stand in sentences, with their parties, or after "overruled by". */
 export function ownTexts(texts, title) {
   let leadsOn = false;
@@ -27,7 +30,7 @@ export function ownTexts(texts, title) {
       return "";
     }
     const own = ownPart(text);
-    leadsOn = own !== text && wording.leadsOn.test(text);
+    leadsOn = leadsToAnother(text);
     const isSentence = isProse(text) || (citationsIn(own).length > 0 && sentenceWords(own).length > 0);
     return isSentence || (hasParties && !sameParties(own, title)) ? "" : own;
   });
@@ -42,7 +45,7 @@ function decisionDate(texts) {
       from = at + date.length;
       const above = texts[index - 1] ?? "";
       const label = before.trim() || above.length > 40 || datesIn(above).length ? before : above;
-      return { date, label: label + (/^ ?\([^)]*/.exec(text.slice(from)) ?? "") };
+      return { date, label: label + (/^ ?\([^)\d]*\)/.exec(text.slice(from)) ?? "") };
     });
   }).filter(({ label }) => !wording.notDecided.test(label));
   return (dates.find(({ label }) => wording.decided.test(label)) ?? dates[0])?.date ?? "";
@@ -70,14 +73,21 @@ export function factsOf(lines, title) {
     text.replace(CITATION, "|").replace(DATE, "|").split(/\s*[|·•;,]\s*|\s[–—-]\s/)).filter(Boolean);
   const isCourt = (text) =>
     text.length < 100 && wording.court.test(text) && !/\d/.test(text) && !sentenceWords(text).length;
+  const court = labelled(wording.labels.court) || single.find(isCourt)?.replace(wording.inThe, "") || "";
+  // Such as "Notes" among the page's tools
+  const isLink = (text) => lines.some(({ block }) =>
+    [...block.querySelectorAll("a")].some((link) => tidy(link.textContent) === text));
+  // What a court has decided can name the acts and articles that it is about.
+  const isOtherKind = (text) => wording.otherKind.test(text) && !isLink(text) &&
+    (!court || (wording.otherKind.exec(text)[0] === text && !wording.law.test(text)));
   const isKind = (text) => text.length < 40 && !wording.day.test(text) &&
-    (wording.judgement.test(text) || wording.otherKind.test(text));
+    (wording.judgement.test(text) || isOtherKind(text));
   const citations = citationsIn([title, ...own].join("\n"));
   const named = labelled(wording.labels.citation) ?? "";
   return {
     citations,
     citation: /\p{L}/u.test(named) && /\d/.test(named) ? named : citations[0] ?? "",
-    court: labelled(wording.labels.court) || single.find(isCourt)?.replace(wording.inThe, "") || "",
+    court,
     date: decisionDate([title, ...own]),
     dates: datesIn([title, ...texts].join("\n")),
     kind: labelled(wording.labels.kind) ?? single.find(isKind) ?? "",
@@ -87,4 +97,5 @@ export function factsOf(lines, title) {
 }
 
 /** A title as far as it names the parties, without the citation that may follow. */
-export const partiesIn = (title) => title.split(citationsIn(title)[0] ?? "\n")[0].replace(/[\s,:;–—-]+$/, "") || title;
+export const partiesIn = (title) =>
+  title.split(citationsIn(title)[0] ?? "\n")[0].replace(/[\s,:;([–—-]+$/, "") || title;

@@ -32,11 +32,14 @@ async function fetchDocument(link) {
   return read.title && read.paragraphs.length ? read : null;
 }
 
+/** Reports print "workmen’s" and "non‑payment" with signs that nobody types. */
+const typed = (text) => text.toLowerCase().replace(/[\u2018\u2019\u02bc]/g, "'").replace(/[\u2010-\u2014]/g, "-");
+
 /** The words to look for in a document. */
 function wordsSought({ query = "", searchMode, positiveTerms }) {
-  if (positiveTerms?.length) return positiveTerms.map((term) => term.toLowerCase());
+  if (positiveTerms?.length) return positiveTerms.map(typed);
   const operators = searchMode === "boolean" ? /\b(and|or|near(\/\d+)?)\b|\bnot \S+/g : /$^/;
-  const text = query.toLowerCase().replace(operators, " ");
+  const text = typed(query).replace(operators, " ");
   if (searchMode === "phrase") return [tidy(text.replace(/"/g, ""))];
   return [...text.matchAll(/"([^"]+)"|([\p{L}\p{M}\p{N}]{3,})/gu)].map(([, phrase, word]) => phrase ?? word);
 }
@@ -47,8 +50,8 @@ function matchingParagraphs(read, options) {
   const words = wordsSought(options);
   const found = read.paragraphs.map(({ text, kind, number, block }, index) => {
     const isMarked = Boolean(block.querySelector(kind === "excerpt" ? "mark, b, strong, em, span" : "mark"));
-    const lower = text.toLowerCase();
-    const weight = words.filter((word) => lower.includes(word)).length + (isMarked ? 0.5 : 0);
+    const said = typed(text);
+    const weight = words.filter((word) => said.includes(word)).length + (isMarked ? 0.5 : 0);
     const matchSource = isMarked ? "sccHighlight" : "text";
     return { weight, match: { text, kind, number, ordinal: index + 1, matchSource, missing: false } };
   });

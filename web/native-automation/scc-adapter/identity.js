@@ -27,7 +27,8 @@ export const dayIn = (read, date) => [read.date, ...read.dates].find((each) => i
 
 /** Whether the opened document itself says that it is the expected one. */
 export function agrees(read, { documentId, citation, date }) {
-  const sameDay = !datesIn(date).length || !read.dates.length || Boolean(dayIn(read, date));
+  // The day of an order under appeal says nothing of its own.
+  const sameDay = !datesIn(date).length || !read.date || Boolean(dayIn(read, date));
   if (!citation) return Boolean(documentId) && documentId === read.documentId && sameDay;
   return sameDay && keysOf(citation).some((key) => isOwn(read, key, documentId));
 }

@@ -3,7 +3,7 @@ import { failures } from "./answers.js";
 import { memory } from "./memory.js";
 import { until } from "./waiting.js";
 import { isAt, leave, paths } from "./navigation.js";
-import { pageLines } from "./text.js";
+import { isProse, pageLines } from "./text.js";
 import {
   all, around, choiceName, CHOICES, choicesNamed, controlNamed, groupOf, isEnabled, isOn, nameOf, near, ownOnes,
   PRESSED, turn,
@@ -28,9 +28,10 @@ export async function triggerPdf(source) {
   return { openingViewer: Boolean(fullScreen && !button), verified, clicked: Boolean(button) };
 }
 
-/** The number of pages, which stands with the word "TruePrint" or else somewhere on the page. */
+/** The number of pages, which stands with the word "TruePrint" or else somewhere on the page, but in no sentence. */
 function pagesTold() {
-  const lines = pageLines().map(({ text }) => text);
+  const lines = pageLines().map(({ text }) => text)
+    .filter((text) => wording.truePrint.test(text) || !isProse(text));
   const pagesIn = (text) => {
     const [, pages = ""] = wording.pages.map((pattern) => pattern.exec(text)).find(Boolean) ?? [];
     return Number(pages.replace(/,/g, ""));

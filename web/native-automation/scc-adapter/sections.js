@@ -31,9 +31,10 @@ function sectionNamed(each, current) {
 }
 
 /** Whether the court begins to speak here, although no heading says so. */
-const beginsJudgement = ({ text }, current) =>
+const beginsJudgement = ({ text, next }, current) =>
   (!["judgment", "excerpt"].includes(current) && wording.delivered.test(text)) ||
-  ((!current || current === "other") && wording.author.test(text));
+  // Headnotes name judges, too, but no second paragraph follows.
+  ((!current || current === "other" || (current === "headnote" && /^2[.)]/.test(next))) && wording.author.test(text));
 
 /** Opens and closes sections at a text. Whether it does no more than name one. */
 export function enterSection(each, open, numbersGoOn) {

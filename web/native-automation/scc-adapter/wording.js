@@ -111,8 +111,8 @@ export const wording = {
   },
 
   // Documents
-  parties: /\S\s+v(s|ersus)?\.?\s+\S|^(in )?re\b:? \S/i,
-  versus: /^v(s|ersus)?\.?$/i,
+  parties: /\S\s+-?v(\/?s|ersus)?[.-]?\s+\S|^(in )?re\b:? \S|\S, in re\b/i,
+  versus: /^\W*v(\/?s|ersus)?\W*$/i,
   role: /[\s.…_-]*\b(appellant|petitioner|respondent|plaintiff|defendant|applicant|accused)(s|\(s\))?\W*$/i,
   // What leads from a case to others, as in "Overruled by (2005) 1 SCC 1". "|" stands for a citation.
   otherCases: new RegExp(
@@ -121,7 +121,7 @@ export const wording = {
     "(?=[^·•;]*\\||( also| up)* ?(by|in|on|to|with|from)\\b|\\W*$)|\\b(from|against|arising|impugned)\\b", "i"),
   inThe: /^(in|before) the /i,
   leadsOn: /(\b(by|in|on|to|with|from|also)|:)\W*$/i,
-  court: /\b(court|tribunal|commission|board|authority|privy council|house of lords)\b/i,
+  court: /\b(court(?! (name|no|date|fees?)\b)|tribunal|commission|board|authority|privy council|house of lords)\b/i,
   caseNumber: any(
     /\b(appeal|petition|suit|application|case|reference|writ|slp|w\.?p\.?)\b.*\bno\b.*\d/,
     /\bno\.?\s*\d+.*\bof\s+\d{4}/),
@@ -130,17 +130,20 @@ export const wording = {
     /^(article|act|statute|rule|notification|circular|bill|treaty)s?\b/,
     /^(commentary|journal|editorial|news|note|book|form)s?\b/,
     /^case (note|comment)s?\b/),
+  law: /^(act|statute|rule|notification|circular|bill|treaty|form)s?$/i,
   labels: {
     documentId: /^(doc(ument)?\.?\s*(id|no|number|identifier)|doi|id)\b\.?/i,
     citation: /^(equivalent |parallel |neutral )?(citations?|cited as)\b/i,
-    court: /^(court|forum)\b/i,
+    court: /^(name of (the )?)?(court|forum)( name)?\b/i,
     kind: /^((kind|type)( of document)?|document (type|kind)|category)\b/i,
     caseNumber: /^(case|appeal|petition)\s*(no|number)s?\b\.?/i,
   },
   // What a date stands for is said before it.
   day: /\b(on|dated?)\W*$/i,
   decided: /pronounce|deliver|deci[ds]|judge?ment|\bdate/i,
-  notDecided: /reserv|\bhear|argu|\bfil(ed|ing)|institut|admitted|impugned|upload|modified|overrul|revers/i,
+  notDecided: any(
+    /reserv|\bhear|argu|\bfil(ed|ing)|institut|admitted/,
+    /impugned|upload|modified|overrul|revers|(lower|trial) court/),
   // Words that stand beside facts; several others make a sentence.
   beside: any(
     /^(of|the|and|on|in|at|by|for|to|as|nos?|with|others?)$/,
@@ -153,14 +156,21 @@ export const wording = {
     ["other", any(
       /^(related|similar|citing|cited|other) (cases|documents|judge?ments|articles)\b/,
       /^(cases|authorities|judge?ments) (referred|cited|relied)( (up)?on| to)?\b/,
-      /^((chronological|alphabetical) )?(list|table|index) of (cases|authorities|judge?ments|citations)\b/,
+      /^(list|table|index) of (cases|authorities|judge?ments|citations)( (cited|referred to|relied (up)?on))?\b/,
+      // Reports go on with "cited on page(s)".
+      /^(chronological|alphabetical) (list|table|index) of (cases|authorities|judge?ments|citations)\b.*/,
       /^(cited (by|in)|references|footnotes|see also)\b/)],
     ["judgment", any(
       /^((the|full|complete|oral|common|final|dissenting|concurring) )*(text|judge?ment|order|opinion)( text)?$/,
-      /^(c\.? ?a\.? ?v\.? )?(judge?ment|order)( (and|&) (judge?ment|order|decree))?( ?\((as )?per\b[^)]*\))?$/,
+      // "C.A.V. Judgment", "Oral Judgment & Order (Per Rao, J.)"
+      new RegExp("^((c\\.? ?a\\.? ?v\\.?|oral|common) )*(judge?ment|order)( (and|&) (judge?ment|order|decree))?" +
+        "( \\(oral\\))?([ :,]*\\(?((as )?per|delivered by)\\b[^)]*\\)?)?$"),
       /^(text|judge?ment|order|opinion)( \(oral\)| of the \w+)$/,
-      /^(j u d g (e )?m e n t|o r d e r)$/)],
+      /^(o r a l )?(j u d g (e )?m e n t|o r d e r)$|^(p\. ?c|per court|by the court)$/)],
   ],
+  // Reports print headnotes without a heading, as "Property — Lease — Trees — Held, … (Paras 2 and 3)".
+  headnote: /\(Paras? \d[^)]*\)\W*$/,
+  catchwords: /^(\P{Ll}[^—–]{1,70} [—–-] ){3}/u,
   // Where a judgement begins without a heading, as with "Rao, J.— Leave granted."
   delivered: /^the (judge?ment|order|opinion)s? of .{0,60}\b(delivered|pronounced) by\b/i,
   author: /^(?!\(?per\b)[^—–:]{2,60}, ?(a\.? ?)?(c\.? ?)?j\.? ?(\([^)]*\) ?)?[—–:-]+ ?\S.*\p{Ll}{2}/iu,
@@ -169,14 +179,17 @@ export const wording = {
   rights: /^copyright\b|\ball rights reserved\b/i,
   partOnly: any(
     /(log ?in|sign ?in|subscribe).{0,20} to (read|view|see) the (full|whole|complete|rest|remaining)/,
-    /(only|just) (a part|an extract|the beginning) (of|is)|preview only/),
+    // Not "only a part of the price was paid"
+    /^(this is |you see )?(only|just) (a part|an extract|the beginning) of (the|this) (judge?ment|document)\b/,
+    /\b(only|just) (a part|an extract|the beginning) is (shown|displayed|available)|^preview only/),
 
   // Saving a judgement
   saveDocument: /^save (the |this )?(document|judge?ment)/i,
   fullScreen: /full ?screen/i,
   truePrint: /true ?print/i,
   allPages: /^(all|every|full|entire|whole|complete)\b/i,
-  pages: [/(\d[\d,]*)\s*(?:pages?|pp)\b/i, /\bpages?\b.*?(\d[\d,]*)\D*$/i],
+  // "Page 1 of 12", but not "Page: 514" of the printed volume
+  pages: [/(\d[\d,]*)\s*(?:pages?|pp)\b/i, /\bpage(?:\(?s\b.*?|\b.*?\d ?(?:of|to|[-–—]) ?)(\d[\d,]*)\D*$/i],
   pageRange: /\bpages?\b/i,
   save: /^save\b/i,
   confirm: /^(yes|ok|confirm|continue|proceed|i (agree|confirm)|save|print)\b/i,
