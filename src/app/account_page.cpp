@@ -8,6 +8,7 @@
 #include "core/notifications.h"
 #include "core/offline_error.h"
 #include "core/worker.h"
+#include "desktop/announcement.h"
 #include "platform/files.h"
 #include "platform/resources.h"
 
@@ -26,6 +27,7 @@ std::string scriptResource(const char* name) {
 /// The hidden relay comes first in the list only by habit: the two worlds start in any order.
 std::vector<PageView::Script> scriptsFor(const DesktopPreferences& preferences) {
   return {{.source = scriptResource("desktop-relay.js"), .hidden = true},
+          {.source = scriptResource("status-lines.js"), .hidden = true},
           {.source = preferences.initialAppearanceScript()},
           {.source = scriptResource("desktop-bootstrap.js")}};
 }
@@ -89,6 +91,8 @@ AccountPage::AccountPage(const Setup& setup)
           [transport](std::string message, PageView::Answer answer) {
             transport->receive(std::move(message), std::move(answer));
           },
+      .onStatus =
+          [this](const std::string& text) { announce(GTK_WINDOW(gtk_widget_get_root(widget())), text); },
       .mayNavigate = [outside = setup.onOutsideLink](
                          const std::string& url, bool clicked) { return mayNavigate(url, clicked, outside); },
       .onDocument =

@@ -14,6 +14,10 @@ constexpr int kMediumPriority = 1;
 
 }  // namespace
 
+void announce(GtkWindow* window, const std::string& text) {
+  if (const auto tell = announcer()) tell(GTK_ACCESSIBLE(window), text.c_str(), kMediumPriority);
+}
+
 Announcement::Announcement(GtkWidget* shown)
     : appearing_(connectWhile<void(GtkWidget*)>(shown, "map", [this](GtkWidget* alert) {
         // Later, when whoever shows it has decided where the person goes on.
@@ -31,11 +35,11 @@ void Announcement::forget() {
 }
 
 void Announcement::tell(GtkWindow* window) {
-  if (const auto announce = announcer()) {
+  if (announcer()) {
     // A window that nobody is in keeps its news until somebody comes.
     if (!gtk_window_is_active(window)) return tellAfter(window, "notify::is-active");
     waiting_.reset();
-    return announce(GTK_ACCESSIBLE(window), text_.c_str(), kMediumPriority);
+    return announce(window, text_);
   }
   GtkWidget* focus = gtk_window_get_focus(window);
   if (!focus) return tellAfter(window, "notify::focus-widget");

@@ -10,6 +10,9 @@
 
 namespace velmor {
 
+/// Has the text read out at once. Only GTK 4.14 and later can, on which a screen reader also reads web pages.
+void announce(GtkWindow* window, const std::string& text);
+
 /// Has a text read out to whoever can't see it appear.
 class Announcement {
  public:

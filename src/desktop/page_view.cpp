@@ -18,6 +18,7 @@ namespace velmor {
 namespace {
 
 constexpr auto kHiddenWorld = "velmor-desktop";
+constexpr auto kStatusChannel = "velmorStatus";
 constexpr std::chrono::seconds kLongestSilence{3};
 
 const Question kEndPage{
@@ -107,6 +108,7 @@ PageView::PageView(Setup setup)
       content_(Ref<WebKitUserContentManager>::adopt(webkit_user_content_manager_new())) {
   webkit_user_content_manager_register_script_message_handler_with_reply(
       content_.get(), setup_->channel.c_str(), kHiddenWorld);
+  webkit_user_content_manager_register_script_message_handler(content_.get(), kStatusChannel, kHiddenWorld);
   setScripts(setup_->scripts);
   leaveOutDrawingTools(content_.get());
   const auto context = contextFor(setup_);
@@ -189,6 +191,11 @@ void PageView::connectSignals() {
            setup->onMessage(text.get(), answerFor(reply));
            return TRUE;
          }));
+
+  const std::string status = std::string("script-message-received::") + kStatusChannel;
+  on(content_.get(), status.c_str(),
+     std::function<void(WebKitUserContentManager*, JSCValue*)>(
+         [setup](auto*, JSCValue* value) { setup->onStatus(GText(jsc_value_to_string(value)).get()); }));
 
   on(view_.get(), "load-changed",
      std::function<void(WebKitWebView*, WebKitLoadEvent)>([setup](auto*, WebKitLoadEvent event) {

@@ -53,6 +53,8 @@ class PageView {
     /// A text from the hidden script. The answer may come later. It always arrives there as an error, with
     /// "value " or "error " before its text.
     std::function<void(std::string, Answer)> onMessage;
+    /// A status line of the page says something new.
+    std::function<void(const std::string&)> onStatus;
     /// Whether the view may go to the address; `clicked` tells a link that a person followed.
     std::function<bool(const std::string& url, bool clicked)> mayNavigate;
     /// A new document has replaced the old one.

@@ -42,6 +42,7 @@ class View : public testing::Test {
     };
     auto relay = script("desktop-relay.js");
     relay.replace(relay.find("velmorDesktop"), 13, "channel");
+    relay += script("status-lines.js");
     view = std::make_unique<PageView>(PageView::Setup{
         .session = Ref<WebKitNetworkSession>::adopt(webkit_network_session_new_ephemeral()),
         .origin = "capacitor://localhost",
@@ -53,6 +54,7 @@ class View : public testing::Test {
               messages.push_back(std::move(message));
               answer(std::string("null"));
             },
+        .onStatus = [this](const auto& text) { statuses.push_back(text); },
         .mayNavigate = [](const auto&, bool) { return true; },
         .onDocument = [this] { ++documents; },
         .onCrash = [this] { ++crashes; }});
@@ -75,6 +77,7 @@ class View : public testing::Test {
 
   std::unique_ptr<PageView> view;
   std::vector<std::string> messages;
+  std::vector<std::string> statuses;
   int documents = 0;
   int crashes = 0;
 };
@@ -126,6 +129,37 @@ TEST_F(View, AnswersADocumentThatWritesItselfAnew) {
   run("document.open(); document.write('<title>anew</title>'); document.close()");
   EXPECT_EQ(ask("'mine'"), "null");
   EXPECT_EQ(messages.size(), 1U);
+}
+
+TEST_F(View, HearsWhatIsNewInTheStatusLines) {
+  open("capacitor://localhost/");
+  const auto focus = [&](const char* has) {
+    inPage(view->widget(),
+           std::string("document.hasFocus = () => ") + has + "; dispatchEvent(new Event('focus'))",
+           "velmor-desktop");
+  };
+  focus("true");
+  run(R"(
+    document.body.innerHTML = `<p id="line" role="status"></p><p id="off" role="status" aria-live="off"></p>
+      <p id="plain"></p><div id="part" hidden><p id="within" role="status"></p></div>`;
+    await 0;
+    window.write = async (id, text) => {
+      document.getElementById(id).textContent = text;
+      await 0;
+    };
+    await write("line", "Not saved.");
+    await write("line", "Not saved.");
+    for (const other of ["off", "plain", "within"]) await write(other, "Search 2 of 3");
+    await write("line", "");
+    await write("line", "Not saved.");
+    await write("within", "Ready.");
+    document.getElementById("part").hidden = false;
+    await write("line", "Saved.");)");
+  focus("false");
+  run("await write('line', 'Waits for you.'); await write('line', 'Ended.')");
+  focus("true");
+  runUntil([&] { return !statuses.empty() && statuses.back() == "Ended."; });
+  EXPECT_EQ(statuses, (std::vector<std::string>{"Not saved.", "Not saved.", "Ready.", "Saved.", "Ended."}));
 }
 
 TEST_F(View, LeavesNoRoomForEndlessMessages) {

@@ -10,12 +10,18 @@ function status() {
   return line;
 }
 
+/** A screen reader must keep quiet while somebody dictates or listens. */
+function tell(line, text, quietly = false) {
+  line.setAttribute("aria-live", quietly ? "off" : "polite");
+  line.textContent = text;
+}
+
 /** Runs a step and shows why it failed, if it did. */
 const attempt = (line, step) => async () => {
   try {
     await step();
   } catch (failure) {
-    line.textContent = failure.message;
+    tell(line, failure.message);
   }
 };
 
@@ -39,7 +45,7 @@ function dictation(locales, running) {
   const begin = attempt(line, async () => {
     sessionId = `question-${Date.now()}`;
     before = box.value && `${box.value.trimEnd()} `;
-    line.textContent = "One moment…";
+    tell(line, "One moment…", true);
     try {
       await speech("startDictation", { sessionId, locale: language.list.value });
     } catch (failure) {
@@ -54,7 +60,7 @@ function dictation(locales, running) {
   const follow = (state) => {
     if (state.sessionId !== sessionId) return;
     box.value = before + state.text;
-    line.textContent = state.message ?? words[state.status] ?? line.textContent;
+    tell(line, state.message ?? words[state.status] ?? line.textContent, isActive(state));
     show(isActive(state));
   };
   listen("VelmorSpeech", "dictation", follow);
@@ -101,8 +107,8 @@ function readout(voices, running) {
     show(state.status);
     const place = `paragraph ${(state.segmentIndex ?? 0) + 1}${segments ? ` of ${segments.length}` : ""}`;
     const silent = state.status === "stopped" && state.segmentIndex === undefined && latest !== "stop";
-    line.textContent = { speaking: `Reading ${place}`, paused: `Paused in ${place}` }[state.status]
-      ?? (silent ? "Nothing could be read. Is there a loudspeaker?" : "");
+    const progress = { speaking: `Reading ${place}`, paused: `Paused in ${place}` }[state.status];
+    tell(line, progress ?? (silent ? "Nothing could be read. Is there a loudspeaker?" : ""), isActive(state));
   };
   listen("VelmorSpeech", "playback", follow);
   if (playbackId) follow(running);
