@@ -77,6 +77,7 @@ class Erasure : public Journey {
   void endsWithBertAlone() {
     sees("Sign in to your Velmor.Law account.");
     runUntil([&] { return !hasFolder(); });
+    await(lastingWork());  // Longer than the program does when it quits.
     quit();
     EXPECT_FALSE(hasPageData());
     EXPECT_FALSE(hasKey());

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "app/desktop_app.h"
+#include "support/private_display.h"
 #include "support/private_keyring.h"
 #include "support/sandbox.h"
 #include "support/temporary_folder.h"
@@ -63,6 +64,7 @@ class Journey : public testing::Test {
   /// The running program's own.
   Services& services() const { return program_->services(); }
 
+  PrivateDisplay display;
   PrivateKeyring keyring;
   Sandbox sandbox;
   TemporaryFolder data;

@@ -1,7 +1,6 @@
 #include "journeys/journey.h"
 #include "support/in_page.h"
 #include "support/loop.h"
-#include "support/private_display.h"
 #include "support/widgets.h"
 
 using namespace velmor;
@@ -38,8 +37,6 @@ class Menu : public Journey {
     gtk_widget_activate(item(menu, text));
   }
   GtkWidget* focus() const { return gtk_window_get_focus(GTK_WINDOW(main())); }
-
-  const PrivateDisplay display;  // A menu closes when another window opens one.
 };
 
 const std::pair<const char*, const char*> kForAnAccount[] = {{"Velmor.Law", "Account…"},

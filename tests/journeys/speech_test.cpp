@@ -7,7 +7,6 @@
 #include "speech/pocketsphinx_recogniser.h"
 #include "speech/speech_events.h"
 #include "support/loop.h"
-#include "support/private_display.h"
 #include "support/sound_server.h"
 
 using namespace velmor;
@@ -90,7 +89,6 @@ class Voice : public Journey {
     runUntil([&] { return begun.size() > index; });
   }
 
-  const PrivateDisplay display;  // Dictation ends when another window takes the focus.
   SoundServer sound;
   Json playback;
   /// When the page was told of each segment.

@@ -26,8 +26,8 @@ class WaylandDesktop {
     g_setenv("WAYLAND_DISPLAY", "wayland-1", TRUE);
     g_setenv("GDK_BACKEND", "wayland", TRUE);
     g_unsetenv("GSK_RENDERER");
-    // Without a keyboard no window is ever active. This one does nothing for as long as a test may take.
-    keyboard_ = launch("wtype", "-s", "120000");
+    // Without a keyboard no window is ever active. This one does nothing for an hour.
+    keyboard_ = launch("wtype", "-s", "3600000");
   }
   ~WaylandDesktop() { g_subprocess_force_exit(keyboard_.get()); }
 
