@@ -1,6 +1,7 @@
 #include "desktop/first_focus.h"
 
 #include <dlfcn.h>
+#include <webkit/webkit.h>
 
 #include "core/clock.h"
 
@@ -23,6 +24,7 @@ Running<> tellFirstFocus(GtkWindow* window) {
         dlsym(RTLD_DEFAULT, "gtk_accessible_update_platform_state"));
     GtkWidget* focus = gtk_window_get_focus(window);
     if (!tell || !focus || !gtk_window_is_active(window)) co_return;
+    if (WEBKIT_IS_WEB_VIEW(focus)) co_return;  // The page tells by itself, and where in it.
     // A screen reader knows the entry, and not the text within.
     tell(GTK_ACCESSIBLE(GTK_IS_TEXT(focus) ? gtk_widget_get_parent(focus) : focus), kFocused);
   });
