@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "desktop/bring_to_front.h"
+#include "desktop/first_focus.h"
 #include "desktop/sheet.h"
 #include "desktop/undo_keys.h"
 
@@ -37,6 +38,7 @@ MainWindow::MainWindow(GtkApplication* application, GtkWidget* content)
 MainWindow::~MainWindow() { gtk_window_destroy(window()); }
 
 void MainWindow::present() {
+  if (!gtk_widget_get_realized(window_.get())) telling_ = tellFirstFocus(window());
   if (!gtk_widget_get_visible(window_.get())) fillScreen();
   bringToFront(window());
 }

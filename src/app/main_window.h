@@ -2,6 +2,7 @@
 
 #include <adwaita.h>
 
+#include "core/spawn.h"
 #include "platform/gobject.h"
 
 namespace velmor {
@@ -26,6 +27,7 @@ class MainWindow {
 
   AdwHeaderBar* header_ = ADW_HEADER_BAR(adw_header_bar_new());
   Ref<GtkWidget> window_;
+  Held<> telling_;
 };
 
 }  // namespace velmor

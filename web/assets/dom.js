@@ -5,6 +5,15 @@ export function element(name, properties = {}, ...children) {
   return made;
 }
 
+// WebKitGTK ends the page's process when a screen reader asks how the text of a paragraph or list item looks that holds
+// controls, unless that has no box of its own. So what these make is laid out by the one element within.
+
+/** A line of controls. */
+export const controls = (...parts) => element("p", { className: "controls" }, element("span", {}, ...parts));
+
+/** An item of a list, with controls in it. */
+export const listed = (...parts) => element("li", {}, element("div", {}, ...parts));
+
 /** Makes buttons whose refusals are shown in the note; closing a question is none. */
 export const actions = (note) => (label, act) => {
   const run = async ({ currentTarget: button }) => {

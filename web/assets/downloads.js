@@ -1,4 +1,4 @@
-import { actions, agrees, element, showOnly } from "/assets/dom.js";
+import { actions, agrees, element, listed, showOnly } from "/assets/dom.js";
 import { library } from "/assets/library.js";
 import { call } from "/assets/native.js";
 import { keyOf, offline, Saved } from "/assets/saved.js";
@@ -26,7 +26,7 @@ function line(title, acts) {
   const buttons = Object.entries(acts).map(([label, act]) => action(label, act));
   for (const button of buttons) button.setAttribute("aria-label", `${button.textContent}: ${title}`);
   progress.setAttribute("aria-label", title);
-  const row = element("li", {},
+  const row = listed(
     element("h3", {}, title), element("p", { className: "actions" }, ...buttons), state, progress);
   const show = ({ text, share, offers }) => {
     state.textContent = text;
@@ -94,7 +94,7 @@ function documentLine(saved, resource, ofCase = false) {
     "Try again": () => offline("retry", { jobId: saved.job(resource).id }),
     ...(ofCase ? {} : alone),
   });
-  row.append(choices);
+  row.firstChild.append(choices);
   const tell = () => {
     const [job, copy] = [saved.job(resource), saved.copy(resource)];
     const kept = copy ? ["Read"] : [];
@@ -172,7 +172,7 @@ function caseLine(saved, resource) {
     },
   });
   const inside = contents(saved);
-  row.append(inside.details);
+  row.firstChild.append(inside.details);
   return {
     row,
     update() {

@@ -1,4 +1,4 @@
-import { actions, element, showOnly } from "/assets/dom.js";
+import { actions, controls, element, listed, showOnly } from "/assets/dom.js";
 import { call, listen } from "/assets/native.js";
 
 const research = (method, options) => call("VelmorAutomation", method, options);
@@ -70,7 +70,7 @@ function entry(first) {
   const source = (found) => {
     const { id, citation, paragraphs } = found;
     const title = found.title ?? citation ?? id;
-    return element("li", {},
+    return listed(
       element("h3", {}, title),
       element("p", { className: "actions" },
         Object.assign(action("Open", async () => {
@@ -112,7 +112,7 @@ function entry(first) {
     showOnly(group.filter(([name]) => offered[name]).map(([, button]) => button), Object.values(buttons));
   };
   update(run);
-  return { update, revision: () => run.revision, item: element("li", {},
+  return { update, revision: () => run.revision, item: listed(
     element("h3", { className: "question" }, run.query), state, bar,
     element("p", { className: "actions" }, ...Object.values(buttons)), note, sources) };
 }
@@ -154,7 +154,7 @@ export function runs(open) {
   listen("VelmorAutomation", "queueRequested", open);
 
   const page = element("section", {}, element("h1", {}, "Research"), box,
-    element("p", { className: "controls" }, button), note, list);
+    controls(button), note, list);
   page.addEventListener("open", look);
   return page;
 }

@@ -1,4 +1,4 @@
-import { element, showOnly } from "/assets/dom.js";
+import { controls, element, showOnly } from "/assets/dom.js";
 import { call, listen } from "/assets/native.js";
 
 const speech = (method, options) => call("VelmorSpeech", method, options);
@@ -71,7 +71,7 @@ function dictation(locales, running) {
   }
   box.setAttribute("aria-label", "Question");
   return element("section", {}, element("h2", {}, "Ask by voice"), box,
-    element("p", { className: "controls" }, language.field, start, end), line);
+    controls(language.field, start, end), line);
 }
 
 const example = `The Supreme Court allowed the appeal.
@@ -114,7 +114,7 @@ function readout(voices, running) {
   if (playbackId) follow(running);
   text.setAttribute("aria-label", "Text to read");
   return element("section", {}, element("h2", {}, "Read aloud"), text,
-    element("p", { className: "controls" }, voice.field, read, pause, resume, stop), line);
+    controls(voice.field, read, pause, resume, stop), line);
 }
 
 /** What is being said or read goes on while the page is loaded anew. */
