@@ -20,9 +20,14 @@ constexpr std::chrono::minutes kPatience{1};
 inline void runUntil(const std::function<bool()>& condition, std::chrono::seconds limit = kPatience) {
   const auto end = std::chrono::steady_clock::now() + limit;
   const guint tick = g_timeout_add(10, [](gpointer) -> gboolean { return G_SOURCE_CONTINUE; }, nullptr);
-  while (!condition() && std::chrono::steady_clock::now() < end) g_main_context_iteration(nullptr, TRUE);
+  bool holds = condition();
+  while (!holds && std::chrono::steady_clock::now() < end) {
+    g_main_context_iteration(nullptr, TRUE);
+    holds = condition();
+  }
   g_source_remove(tick);
-  if (!condition()) throw std::runtime_error("the awaited moment did not come");
+  // Not asked again: the moment may have passed.
+  if (!holds) throw std::runtime_error("the awaited moment did not come");
 }
 
 /// Runs everything that is ready now.
