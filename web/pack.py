@@ -6,13 +6,12 @@ serves the build: what the build needs of the program, then the digest of every 
 import hashlib
 import json
 import pathlib
-import re
 import shutil
+import subprocess
 import sys
 
 ADAPTER = "native-automation/scc-adapter.js"
 CONFIGURATION = pathlib.Path(__file__).parents[1] / "resources" / "MobileConfiguration.json"
-IMPORT = re.compile(r'^import \{[^}]*\} from "(.+)";\n', re.MULTILINE)
 
 
 def files(root):
@@ -25,20 +24,13 @@ def files(root):
         }
 
 
-def joined(module, known):
-    """The text of a module behind the ones that it imports, each once. Their names share one scope."""
-    if module in known:
-        return ""
-    known.add(module)
-    text = module.read_text(encoding="utf-8")
-    imported = [joined((module.parent / name).resolve(), known) for name in IMPORT.findall(text)]
-    return "".join(imported) + re.sub("^export ", "", IMPORT.sub("", text), flags=re.MULTILINE)
-
-
 def join(script):
     """Makes one script of the module and the folder of its name, because that is all that foreign pages take."""
-    # A block, unlike a function, refuses a name that two modules use.
-    script.write_text(f'"use strict";\n{{\n{joined(script.resolve(), set())}}}\n', encoding="utf-8")
+    # The script names the paths of its parts. From its own folder they are the same on every computer.
+    packed = subprocess.run(
+        ["esbuild", script.name, "--bundle", "--format=iife", "--charset=utf8", '--banner:js="use strict";'],
+        cwd=script.parent, stdout=subprocess.PIPE, check=True)
+    script.write_bytes(packed.stdout)
     shutil.rmtree(script.with_suffix(""), ignore_errors=True)
 
 
@@ -65,4 +57,7 @@ def pack(source, target, configuration=CONFIGURATION):
 
 
 if __name__ == "__main__":
-    pack(*map(pathlib.Path, sys.argv[1:]))
+    try:
+        pack(*map(pathlib.Path, sys.argv[1:]))
+    except subprocess.CalledProcessError as failed:
+        sys.exit(failed.returncode)  # It has said what is wrong.

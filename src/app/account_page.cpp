@@ -118,9 +118,9 @@ AccountPage::AccountPage(const Setup& setup)
   });
   // Not every step has a place in the history, and not every change of it leads elsewhere.
   const auto moved = [](auto&&...) { notify(ShownPageChanged{}); };
-  moves_.push_back(connectWhile<void(WebKitBackForwardList*, WebKitBackForwardListItem*, gpointer)>(
-      webkit_web_view_get_back_forward_list(view_->view()), "changed", moved));
-  moves_.push_back(connectWhile<void(WebKitWebView*, GParamSpec*)>(view_->view(), "notify::uri", moved));
+  moves_.on<void(WebKitBackForwardList*, WebKitBackForwardListItem*, gpointer)>(
+      webkit_web_view_get_back_forward_list(view_->view()), "changed", moved);
+  moves_.on<void(WebKitWebView*, GParamSpec*)>(view_->view(), "notify::uri", moved);
   view_->load(kHome);
 }
 

@@ -4,7 +4,6 @@
 #include <functional>
 #include <memory>
 #include <string>
-#include <vector>
 
 #include "auth/session_fence.h"
 #include "bridge/desktop_bridge.h"
@@ -61,7 +60,7 @@ class AccountPage {
   NativeRuntime& runtime_;
   std::shared_ptr<DesktopBridge> bridge_;
   std::unique_ptr<PageView> view_;
-  std::vector<std::unique_ptr<Connection>> moves_;
+  Connections moves_;
   /// For when the page is ready again.
   std::function<void()> request_;
   Observer readiness_;

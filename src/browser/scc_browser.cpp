@@ -148,7 +148,7 @@ void SCCBrowser::skipSearch() {
 void SCCBrowser::arrived(const SCCTabs::Tab& tab) {
   stage_.change([&](auto& texts) {
     const bool isReady = tab == state_.tabs.active() && !state_.isBusy();
-    const bool hasWaited = texts.status == "Loading SCC…" || texts.status == kUnreached ||
+    const bool hasWaited = texts.status == kLoadingSite || texts.status == kUnreached ||
                            texts.status == kEnded || texts.status.empty();
     if (isReady && hasWaited) texts.status = "SCC is ready.";
   });

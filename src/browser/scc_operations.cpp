@@ -34,7 +34,7 @@ void SCCOperations::cancel(bool reload) {
     pdf->fail(DesktopFailure::cancelled());
     window_.offerCancelDownload({});
   }
-  window_.say(onlyReloads ? "Loading SCC…" : "Cancelled");
+  window_.say(onlyReloads ? kLoadingSite : "Cancelled");
 }
 
 SCCManualHold::SCCManualHold(SCCBrowserState& state, const OfflineAccount& account)

@@ -32,25 +32,26 @@ bool SCCPdfRequest::take(WebKitDownload* download, const SCCTabs::Tab& from, con
   const TransitFile file(transitFolder_, "velmor-download-scc-");
   // The library may still put a file there that was complete when it was cancelled.
   connect<void(WebKitDownload*)>(download, "finished", [file](auto*) {});
-  on<gboolean(WebKitDownload*, const char*)>("decide-destination", [this, file](auto&&...) {
-    decideDestination(file);
-    return TRUE;
-  });
-  on<void(WebKitDownload*, guint64)>("received-data", [this](auto* running, auto) {
+  signals_.on<gboolean(WebKitDownload*, const char*)>(download, "decide-destination",
+                                                      [this, file](auto&&...) {
+                                                        decideDestination(file);
+                                                        return TRUE;
+                                                      });
+  signals_.on<void(WebKitDownload*, guint64)>(download, "received-data", [this](auto* running, auto) {
     if (webkit_download_get_received_data_length(running) > largest_) fail(OfflineError::capacity());
   });
-  on<void(WebKitDownload*, GError*)>("failed", [this](auto*, GError* error) {
+  signals_.on<void(WebKitDownload*, GError*)>(download, "failed", [this](auto*, GError* error) {
     isRunning_ = false;
     if (lacksRoom()) return fail(OfflineError::capacity());
     fail(DesktopFailure::manual(error->message));
   });
-  on<void(WebKitDownload*)>("finished", [this, file](auto*) { finish(file); });
+  signals_.on<void(WebKitDownload*)>(download, "finished", [this, file](auto*) { finish(file); });
   return true;
 }
 
 void SCCPdfRequest::fail(std::exception_ptr failure) {
   if (!file_.fail(std::move(failure)) || !download_) return;
-  connections_.clear();
+  signals_.clear();
   // Cancelling one that has ended would crash the library.
   if (isRunning_) webkit_download_cancel(download_.get());
 }

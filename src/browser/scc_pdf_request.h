@@ -4,10 +4,8 @@
 
 #include <cstdint>
 #include <filesystem>
-#include <functional>
 #include <memory>
 #include <optional>
-#include <vector>
 
 #include "browser/scc_tabs.h"
 #include "content/native_artifact_policy.h"
@@ -50,10 +48,6 @@ class SCCPdfRequest {
   Task<TransitFile> file() const { co_return co_await file_.wait(); }
 
  private:
-  template <class Signature>
-  void on(const char* signal, std::function<Signature> handler) {
-    connections_.push_back(connectWhile<Signature>(download_.get(), signal, std::move(handler)));
-  }
   bool lacksRoom() const;
   void decideDestination(const TransitFile& file);
   void finish(const TransitFile& file);
@@ -62,7 +56,7 @@ class SCCPdfRequest {
   std::uint64_t largest_;
   Ref<WebKitDownload> download_;
   bool isRunning_ = false;
-  std::vector<std::unique_ptr<Connection>> connections_;
+  Connections signals_;
   Completion<TransitFile> file_;
 };
 

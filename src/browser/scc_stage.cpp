@@ -31,7 +31,7 @@ void SCCStage::show(const OfflineAccount& account, bool activate) {
     account_ = account;
     if (std::exchange(typist_, account.ownerId) != account.ownerId) texts_.input.clear();
     window_ = std::make_shared<SCCBrowserWindow>(with_.controls);
-    say("Loading SCC…");
+    say(kLoadingSite);
   }
   // The site may have closed the last one.
   if (with_.state.tabs.all().empty()) openTab("/");

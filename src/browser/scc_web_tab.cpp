@@ -183,7 +183,7 @@ void SCCWebTab::go(bool back) {
 
 void SCCWebTab::close() {
   if (std::exchange(closed_, true)) return;
-  connections_.clear();
+  signals_.clear();
   standstill_.cancel();
   revival_.cancel();
   dialogs_.refuse();
@@ -206,19 +206,20 @@ void SCCWebTab::connectSignals() {
     if (isLeaving) webkit_script_dialog_confirm_set_confirmed(dialog, TRUE);
     return isLeaving;
   });
-  on<gboolean(View*, WebKitScriptDialog*)>(view_.get(), "script-dialog", [this](auto*, auto* dialog) {
-    dialogs_.take(dialog);
-    return TRUE;
-  });
-  on<gboolean(View*, WebKitPolicyDecision*, WebKitPolicyDecisionType)>(
+  signals_.on<gboolean(View*, WebKitScriptDialog*)>(view_.get(), "script-dialog",
+                                                    [this](auto*, auto* dialog) {
+                                                      dialogs_.take(dialog);
+                                                      return TRUE;
+                                                    });
+  signals_.on<gboolean(View*, WebKitPolicyDecision*, WebKitPolicyDecisionType)>(
       view_.get(), "decide-policy",
       [this](auto*, auto* decision, auto type) { return decide(decision, type); });
-  on<GtkWidget*(View*, WebKitNavigationAction*)>(
+  signals_.on<GtkWidget*(View*, WebKitNavigationAction*)>(
       view_.get(), "create", [this](auto*, WebKitNavigationAction* action) {
         const char* url = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
         return openWindow(url ? url : "");
       });
-  on<void(View*)>(view_.get(), "close", [this](auto*) {
+  signals_.on<void(View*)>(view_.get(), "close", [this](auto*) {
     post([tab = weak_from_this(), configuration = configuration_] {
       if (const auto open = tab.lock()) configuration->host.state.tabs.close(open);
     });
@@ -227,29 +228,29 @@ void SCCWebTab::connectSignals() {
 
 void SCCWebTab::connectLoading() {
   using View = WebKitWebView;
-  on<void(View*, WebKitLoadEvent)>(view_.get(), "load-changed", [this](auto*, auto event) {
+  signals_.on<void(View*, WebKitLoadEvent)>(view_.get(), "load-changed", [this](auto*, auto event) {
     if (event == WEBKIT_LOAD_STARTED) loadBegins();
     if (event == WEBKIT_LOAD_COMMITTED) scripts_.pageHasGone();
     // The library says so after a failure too.
     if (event == WEBKIT_LOAD_FINISHED && !failed_) configuration_->host.arrived(shared_from_this());
   });
-  on<void(View*, GParamSpec*)>(view_.get(), "notify::title",
-                               [this](auto*, auto*) { configuration_->host.titled(); });
-  on<void(View*, GParamSpec*)>(view_.get(), "notify::estimated-load-progress",
-                               [this](auto*, auto*) { lastProgress_ = clock_.now(); });
+  signals_.on<void(View*, GParamSpec*)>(view_.get(), "notify::title",
+                                        [this](auto*, auto*) { configuration_->host.titled(); });
+  signals_.on<void(View*, GParamSpec*)>(view_.get(), "notify::estimated-load-progress",
+                                        [this](auto*, auto*) { lastProgress_ = clock_.now(); });
   // In place of the library's own error page, the old page stays.
-  on<gboolean(View*, WebKitLoadEvent, const char*, GError*)>(
+  signals_.on<gboolean(View*, WebKitLoadEvent, const char*, GError*)>(
       view_.get(), "load-failed", [this](auto*, auto, const char* url, GError* error) {
         loadFailed(url, error);
         return TRUE;
       });
-  on<gboolean(View*, const char*, GTlsCertificate*, GTlsCertificateFlags)>(
+  signals_.on<gboolean(View*, const char*, GTlsCertificate*, GTlsCertificateFlags)>(
       view_.get(), "load-failed-with-tls-errors", [this](auto*, const char* url, auto&&...) {
         loadFailed(url, nullptr);
         return TRUE;
       });
-  on<void(View*, WebKitWebProcessTerminationReason)>(view_.get(), "web-process-terminated",
-                                                     [this](auto&&...) { processDied(); });
+  signals_.on<void(View*, WebKitWebProcessTerminationReason)>(view_.get(), "web-process-terminated",
+                                                              [this](auto&&...) { processDied(); });
 }
 
 gboolean SCCWebTab::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) {

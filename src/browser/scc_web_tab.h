@@ -5,7 +5,6 @@
 #include <functional>
 #include <memory>
 #include <string>
-#include <vector>
 
 #include "browser/scc_browser_state.h"
 #include "browser/scc_page_dialogs.h"
@@ -83,10 +82,6 @@ class SCCWebTab final : public SCCTab, public std::enable_shared_from_this<SCCWe
   guint status() const;
   void connectSignals();
   void connectLoading();
-  template <class Signature>
-  void on(gpointer object, const char* signal, std::function<Signature> handler) {
-    connections_.push_back(connectWhile<Signature>(object, signal, std::move(handler)));
-  }
   gboolean decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type);
   GtkWidget* openWindow(const std::string& url);
   using Load = std::function<void(WebKitWebView*)>;
@@ -106,7 +101,7 @@ class SCCWebTab final : public SCCTab, public std::enable_shared_from_this<SCCWe
   const Ref<WebKitWebView> view_;
   SCCScriptRuntime scripts_;
   SCCPageDialogs dialogs_;
-  std::vector<std::unique_ptr<Connection>> connections_;
+  Connections signals_;
   bool closed_ = false;
 
   /// The library's own word is not enough: after `stop` it may say for ever that it is loading.

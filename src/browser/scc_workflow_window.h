@@ -7,6 +7,9 @@
 
 namespace velmor {
 
+/// What the status line says until the site's page has come.
+inline constexpr auto kLoadingSite = "Loading SCC…";
+
 /// The research browser's window as the workflows see it, so that a test can play it.
 class SCCWorkflowWindow {
  public:

@@ -120,7 +120,7 @@ PageView::PageView(Setup setup)
 }
 
 PageView::~PageView() {
-  connections_.clear();
+  signals_.clear();
   // A page with a pending call would keep itself alive.
   webkit_web_view_terminate_web_process(view_.get());
 }
@@ -177,65 +177,60 @@ void PageView::setScripts(const std::vector<Script>& scripts) {
 }
 
 void PageView::connectSignals() {
-  const auto on = [this]<class Signature>(gpointer object, const char* signal,
-                                          std::function<Signature> handler) {
-    connections_.push_back(connectWhile<Signature>(object, signal, std::move(handler)));
-  };
   const auto setup = setup_;
 
   const std::string message = "script-message-with-reply-received::" + setup->channel;
-  on(content_.get(), message.c_str(),
-     std::function<gboolean(WebKitUserContentManager*, JSCValue*, WebKitScriptMessageReply*)>(
-         [setup](auto*, JSCValue* value, WebKitScriptMessageReply* reply) -> gboolean {
-           const GText text(jsc_value_to_string(value));
-           setup->onMessage(text.get(), answerFor(reply));
-           return TRUE;
-         }));
+  signals_.on<gboolean(WebKitUserContentManager*, JSCValue*, WebKitScriptMessageReply*)>(
+      content_.get(), message.c_str(),
+      [setup](auto*, JSCValue* value, WebKitScriptMessageReply* reply) -> gboolean {
+        const GText text(jsc_value_to_string(value));
+        setup->onMessage(text.get(), answerFor(reply));
+        return TRUE;
+      });
 
   const std::string status = std::string("script-message-received::") + kStatusChannel;
-  on(content_.get(), status.c_str(),
-     std::function<void(WebKitUserContentManager*, JSCValue*)>(
-         [setup](auto*, JSCValue* value) { setup->onStatus(GText(jsc_value_to_string(value)).get()); }));
+  signals_.on<void(WebKitUserContentManager*, JSCValue*)>(
+      content_.get(), status.c_str(),
+      [setup](auto*, JSCValue* value) { setup->onStatus(GText(jsc_value_to_string(value)).get()); });
 
-  on(view_.get(), "load-changed",
-     std::function<void(WebKitWebView*, WebKitLoadEvent)>([setup](auto*, WebKitLoadEvent event) {
-       if (event == WEBKIT_LOAD_COMMITTED) setup->onDocument();
-     }));
+  signals_.on<void(WebKitWebView*, WebKitLoadEvent)>(view_.get(), "load-changed",
+                                                     [setup](auto*, WebKitLoadEvent event) {
+                                                       if (event == WEBKIT_LOAD_COMMITTED)
+                                                         setup->onDocument();
+                                                     });
 
   // In place of the library's own error page, the old page stays.
-  on(view_.get(), "load-failed",
-     std::function<gboolean(WebKitWebView*, WebKitLoadEvent, const char*, GError*)>(
-         [](auto&&...) -> gboolean { return TRUE; }));
+  signals_.on<gboolean(WebKitWebView*, WebKitLoadEvent, const char*, GError*)>(
+      view_.get(), "load-failed", [](auto&&...) -> gboolean { return TRUE; });
 
-  on(setup->session.get(), "download-started",
-     std::function<void(WebKitNetworkSession*, WebKitDownload*)>(
-         [](auto*, WebKitDownload* download) { webkit_download_cancel(download); }));
+  signals_.on<void(WebKitNetworkSession*, WebKitDownload*)>(
+      setup->session.get(), "download-started",
+      [](auto*, WebKitDownload* download) { webkit_download_cancel(download); });
 
-  on(view_.get(), "context-menu",
-     std::function<gboolean(WebKitWebView*, WebKitContextMenu*, WebKitHitTestResult*)>(
-         [](auto*, WebKitContextMenu* menu, auto*) -> gboolean {
-           leaveOutDeadItems(menu);
-           return FALSE;
-         }));
+  signals_.on<gboolean(WebKitWebView*, WebKitContextMenu*, WebKitHitTestResult*)>(
+      view_.get(), "context-menu", [](auto*, WebKitContextMenu* menu, auto*) -> gboolean {
+        leaveOutDeadItems(menu);
+        return FALSE;
+      });
 
-  on(view_.get(), "web-process-terminated",
-     std::function<void(WebKitWebView*, WebKitWebProcessTerminationReason)>([this, setup](auto*, auto) {
-       if (!std::exchange(endsProcess_, false)) setup->onCrash();
-     }));
+  signals_.on<void(WebKitWebView*, WebKitWebProcessTerminationReason)>(
+      view_.get(), "web-process-terminated", [this, setup](auto*, auto) {
+        if (!std::exchange(endsProcess_, false)) setup->onCrash();
+      });
 
-  on(view_.get(), "decide-policy",
-     std::function<gboolean(WebKitWebView*, WebKitPolicyDecision*, WebKitPolicyDecisionType)>(
-         [setup](auto*, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) -> gboolean {
-           if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE) return FALSE;
-           auto* action = webkit_navigation_policy_decision_get_navigation_action(
-               WEBKIT_NAVIGATION_POLICY_DECISION(decision));
-           const char* url = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
-           const bool clicked =
-               webkit_navigation_action_get_navigation_type(action) == WEBKIT_NAVIGATION_TYPE_LINK_CLICKED;
-           if (url && setup->mayNavigate(url, clicked)) return FALSE;
-           webkit_policy_decision_ignore(decision);
-           return TRUE;
-         }));
+  signals_.on<gboolean(WebKitWebView*, WebKitPolicyDecision*, WebKitPolicyDecisionType)>(
+      view_.get(), "decide-policy",
+      [setup](auto*, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) -> gboolean {
+        if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE) return FALSE;
+        auto* action = webkit_navigation_policy_decision_get_navigation_action(
+            WEBKIT_NAVIGATION_POLICY_DECISION(decision));
+        const char* url = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
+        const bool clicked =
+            webkit_navigation_action_get_navigation_type(action) == WEBKIT_NAVIGATION_TYPE_LINK_CLICKED;
+        if (url && setup->mayNavigate(url, clicked)) return FALSE;
+        webkit_policy_decision_ignore(decision);
+        return TRUE;
+      });
 }
 
 }  // namespace velmor

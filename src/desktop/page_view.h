@@ -89,7 +89,7 @@ class PageView {
   Ref<WebKitWebView> view_;
   bool endsProcess_ = false;
   Held<> leaving_;
-  std::vector<std::unique_ptr<Connection>> connections_;
+  Connections signals_;
 };
 
 }  // namespace velmor

@@ -80,7 +80,7 @@ PdfWindow::PdfWindow(Setup setup)
 }
 
 PdfWindow::~PdfWindow() {
-  connections_.clear();
+  signals_.clear();
   if (download_) webkit_download_cancel(download_.get());
   // Whoever pressed "Print" there would print from a view that is gone.
   closePrintDialogs(window());
@@ -95,10 +95,10 @@ void PdfWindow::hide() const {
 
 void PdfWindow::connectSignals() {
   using View = WebKitWebView;
-  on<gboolean(View*, WebKitPolicyDecision*, WebKitPolicyDecisionType)>(
+  signals_.on<gboolean(View*, WebKitPolicyDecision*, WebKitPolicyDecisionType)>(
       view_.get(), "decide-policy",
       [this](auto*, auto* decision, auto type) { return decide(decision, type); });
-  on<void(View*, WebKitLoadEvent)>(view_.get(), "load-changed", [](auto* view, auto event) {
+  signals_.on<void(View*, WebKitLoadEvent)>(view_.get(), "load-changed", [](auto* view, auto event) {
     // The viewer is a frame, and until somebody clicks there the page around it gets the keys.
     constexpr auto kFocus = "document.querySelector('iframe')?.focus()";
     if (event == WEBKIT_LOAD_FINISHED) {
@@ -106,13 +106,14 @@ void PdfWindow::connectSignals() {
     }
   });
   // A document that has something to say can do so on its pages.
-  on<gboolean(View*, WebKitScriptDialog*)>(view_.get(), "script-dialog", [](auto&&...) { return TRUE; });
-  on<void(WebKitUserContentManager*, JSCValue*)>(content_.get(),
-                                                 (std::string("script-message-received::") + kInput).c_str(),
-                                                 [this](auto&&...) { setup_.onInput(); });
-  on<void(WebKitNetworkSession*, WebKitDownload*)>(session_.get(), "download-started",
-                                                   [this](auto*, auto* begun) { download(begun); });
-  on<gboolean(GtkWindow*)>(window_.get(), "close-request", [this](auto*) {
+  signals_.on<gboolean(View*, WebKitScriptDialog*)>(view_.get(), "script-dialog",
+                                                    [](auto&&...) { return TRUE; });
+  signals_.on<void(WebKitUserContentManager*, JSCValue*)>(
+      content_.get(), (std::string("script-message-received::") + kInput).c_str(),
+      [this](auto&&...) { setup_.onInput(); });
+  signals_.on<void(WebKitNetworkSession*, WebKitDownload*)>(session_.get(), "download-started",
+                                                            [this](auto*, auto* begun) { download(begun); });
+  signals_.on<gboolean(GtkWindow*)>(window_.get(), "close-request", [this](auto*) {
     setup_.onClose();
     return TRUE;
   });
@@ -141,11 +142,12 @@ void PdfWindow::download(WebKitDownload* download) {
   if (download_ || !url.starts_with(kMadeByViewer)) return webkit_download_cancel(download);
   download_ = Ref<WebKitDownload>::keep(download);
   const TransitFile file(setup_.transitFolder, "velmor-share-");
-  on<gboolean(WebKitDownload*, const char*)>(download, "decide-destination", [file](auto* begun, auto*) {
-    webkit_download_set_destination(begun, file.path().c_str());
-    return TRUE;
-  });
-  on<void(WebKitDownload*)>(download, "finished", [this, file](auto*) {
+  signals_.on<gboolean(WebKitDownload*, const char*)>(
+      download, "decide-destination", [file](auto* begun, auto*) {
+        webkit_download_set_destination(begun, file.path().c_str());
+        return TRUE;
+      });
+  signals_.on<void(WebKitDownload*)>(download, "finished", [this, file](auto*) {
     download_ = {};
     setup_.onSave(file);
   });

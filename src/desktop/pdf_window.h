@@ -6,7 +6,6 @@
 #include <functional>
 #include <memory>
 #include <string>
-#include <vector>
 
 #include "core/bytes.h"
 #include "platform/gobject.h"
@@ -47,10 +46,6 @@ class PdfWindow {
   void connectSignals();
   gboolean decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) const;
   void download(WebKitDownload* download);
-  template <class Signature>
-  void on(gpointer object, const char* signal, std::function<Signature> handler) {
-    connections_.push_back(connectWhile<Signature>(object, signal, std::move(handler)));
-  }
 
   const Setup setup_;
   Ref<WebKitNetworkSession> session_;
@@ -58,7 +53,7 @@ class PdfWindow {
   Ref<WebKitWebView> view_;
   Ref<GtkWidget> window_;
   Ref<WebKitDownload> download_;
-  std::vector<std::unique_ptr<Connection>> connections_;
+  Connections signals_;
 };
 
 }  // namespace velmor

@@ -38,10 +38,9 @@ class RowPiece {
   /// Connects something that a person does. What `update` does to the widget doesn't count.
   template <class... Arguments>
   void onUse(gpointer object, const char* signal, std::function<void()> handler) {
-    connections_.push_back(
-        connectWhile<void(Arguments...)>(object, signal, [this, handler = std::move(handler)](Arguments...) {
-          if (!showing_) handler();
-        }));
+    signals_.on<void(Arguments...)>(object, signal, [this, handler = std::move(handler)](Arguments...) {
+      if (!showing_) handler();
+    });
   }
   /// Lets the row do what it is for, which may end this object.
   template <class Action, class... Values>
@@ -59,7 +58,7 @@ class RowPiece {
   Used used_;
   Row row_;
   bool showing_ = false;
-  std::vector<std::unique_ptr<Connection>> connections_;
+  Connections signals_;
 };
 
 /// The widgets of a list of rows in a box.

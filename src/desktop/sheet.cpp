@@ -52,27 +52,24 @@ Sheet::Sheet(const Setup& setup, const std::function<void()>& onCancel)
   adw_window_set_content(window_.get(), column);
 
   closeWithEscape(GTK_WIDGET(window_.get()));
-  connections_.push_back(
-      connectWhile<gboolean(GtkWindow*)>(window_.get(), "close-request", [onCancel](auto*) {
-        onCancel();
-        return TRUE;
-      }));
+  signals_.on<gboolean(GtkWindow*)>(window_.get(), "close-request", [onCancel](auto*) {
+    onCancel();
+    return TRUE;
+  });
   // A window can't take along one that others still hold, so this one watches for its parent's end.
-  connections_.push_back(
-      connectWhile<void(GtkWidget*)>(setup.parent.get(), "unrealize", [onCancel](auto*) { onCancel(); }));
+  signals_.on<void(GtkWidget*)>(setup.parent.get(), "unrealize", [onCancel](auto*) { onCancel(); });
   gtk_window_present(window());
 }
 
 Sheet::~Sheet() {
-  connections_.clear();
+  signals_.clear();
   gtk_window_destroy(window());
 }
 
 GtkWidget* Sheet::usualHeader(const std::string& title, const std::function<void()>& onCancel) {
   title_ = ADW_WINDOW_TITLE(adw_window_title_new(title.c_str(), nullptr));
   GtkWidget* cancel = gtk_button_new_with_label("Cancel");
-  connections_.push_back(
-      connectWhile<void(GtkButton*)>(cancel, "clicked", [onCancel](auto*) { onCancel(); }));
+  signals_.on<void(GtkButton*)>(cancel, "clicked", [onCancel](auto*) { onCancel(); });
   GtkWidget* header = adw_header_bar_new();
   adw_header_bar_set_show_start_title_buttons(ADW_HEADER_BAR(header), FALSE);
   adw_header_bar_set_show_end_title_buttons(ADW_HEADER_BAR(header), FALSE);

@@ -5,7 +5,6 @@
 #include <functional>
 #include <memory>
 #include <string>
-#include <vector>
 
 #include "platform/gobject.h"
 
@@ -47,7 +46,7 @@ class Sheet {
 
   Ref<AdwWindow> window_;
   AdwWindowTitle* title_ = nullptr;
-  std::vector<std::unique_ptr<Connection>> connections_;
+  Connections signals_;
 };
 
 }  // namespace velmor

@@ -25,10 +25,6 @@ class SignInPage {
 
  private:
   void connectSignals();
-  template <class Signature>
-  void on(gpointer object, const char* signal, std::function<Signature> handler) {
-    connections_.push_back(connectWhile<Signature>(object, signal, std::move(handler)));
-  }
   gboolean decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type);
   bool isEnd(const GError* error) const;
   void showPlace();
@@ -50,7 +46,7 @@ class SignInPage {
   Ref<WebKitWebView> view_;
   GtkWidget* progress_ = gtk_progress_bar_new();
   std::unique_ptr<Sheet> sheet_;
-  std::vector<std::unique_ptr<Connection>> connections_;
+  Connections signals_;
 };
 
 SignInPage::SignInPage(const WebRoute& route, WebSignIn::Page page)
@@ -75,38 +71,38 @@ SignInPage::SignInPage(const WebRoute& route, WebSignIn::Page page)
 }
 
 SignInPage::~SignInPage() {
-  connections_.clear();
+  signals_.clear();
   sheet_.reset();
   webkit_web_view_terminate_web_process(view_.get());
 }
 
 void SignInPage::connectSignals() {
   using View = WebKitWebView;
-  on<void(WebKitNetworkSession*, WebKitDownload*)>(
+  signals_.on<void(WebKitNetworkSession*, WebKitDownload*)>(
       session_.get(), "download-started", [](auto*, auto* download) { webkit_download_cancel(download); });
-  on<gboolean(View*, WebKitPolicyDecision*, WebKitPolicyDecisionType)>(
+  signals_.on<gboolean(View*, WebKitPolicyDecision*, WebKitPolicyDecisionType)>(
       view_.get(), "decide-policy",
       [this](auto*, auto* decision, auto type) { return decide(decision, type); });
-  on<void(View*, WebKitLoadEvent)>(view_.get(), "load-changed", [this](auto*, auto event) {
+  signals_.on<void(View*, WebKitLoadEvent)>(view_.get(), "load-changed", [this](auto*, auto event) {
     if (event != WEBKIT_LOAD_COMMITTED) return;
     showPlace();
     appeared_.resolve();
   });
-  on<void(View*, GParamSpec*)>(view_.get(), "notify::estimated-load-progress",
-                               [this](auto*, auto*) { showProgress(); });
+  signals_.on<void(View*, GParamSpec*)>(view_.get(), "notify::estimated-load-progress",
+                                        [this](auto*, auto*) { showProgress(); });
 
-  on<gboolean(View*, WebKitLoadEvent, const char*, GError*)>(view_.get(), "load-failed",
-                                                             [this](auto*, auto, auto*, auto* error) {
-                                                               if (isEnd(error)) fail(WebSignInUnreachable());
-                                                               return TRUE;
-                                                             });
-  on<gboolean(View*, const char*, GTlsCertificate*, GTlsCertificateFlags)>(
+  signals_.on<gboolean(View*, WebKitLoadEvent, const char*, GError*)>(
+      view_.get(), "load-failed", [this](auto*, auto, auto*, auto* error) {
+        if (isEnd(error)) fail(WebSignInUnreachable());
+        return TRUE;
+      });
+  signals_.on<gboolean(View*, const char*, GTlsCertificate*, GTlsCertificateFlags)>(
       view_.get(), "load-failed-with-tls-errors", [this](auto&&...) {
         fail(WebSignInUnreachable(true));
         return TRUE;
       });
-  on<void(View*, WebKitWebProcessTerminationReason)>(view_.get(), "web-process-terminated",
-                                                     [this](auto&&...) { fail(WebSignInUnreachable()); });
+  signals_.on<void(View*, WebKitWebProcessTerminationReason)>(
+      view_.get(), "web-process-terminated", [this](auto&&...) { fail(WebSignInUnreachable()); });
 }
 
 gboolean SignInPage::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) {

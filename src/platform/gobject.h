@@ -6,6 +6,7 @@
 #include <memory>
 #include <string>
 #include <utility>
+#include <vector>
 
 namespace velmor {
 
@@ -124,5 +125,18 @@ template <class Signature>
                                                        std::function<Signature> handler) {
   return std::make_unique<Connection>(object, detail::connect<Signature>(object, signal, std::move(handler)));
 }
+
+/// All that one listener has connected, until it goes away or wants to hear no more.
+class Connections {
+ public:
+  template <class Signature>
+  void on(gpointer object, const char* signal, std::function<Signature> handler) {
+    all_.push_back(connectWhile<Signature>(object, signal, std::move(handler)));
+  }
+  void clear() { all_.clear(); }
+
+ private:
+  std::vector<std::unique_ptr<Connection>> all_;
+};
 
 }  // namespace velmor

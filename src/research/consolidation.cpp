@@ -15,6 +15,7 @@
 #include "research/query_plan.h"
 #include "research/record_fields.h"
 #include "research/relevance.h"
+#include "research/scc_judgment.h"
 
 namespace velmor {
 namespace {
@@ -47,9 +48,7 @@ struct Match {
   /// Whether the page script has verified which judgement it is, and nothing speaks against it.
   bool isVerified() const {
     return !doi.empty() && !isLongerThan(doi, kLongestId) && !citation.empty() &&
-           optionalInteger(identity, "version") == 1 && optionalFlag(identity, "verified") == true &&
-           optionalText(identity, "documentId") == doi && optionalText(identity, "citation") == citation &&
-           !key.empty() && !isLongerThan(key, kLongestId);
+           SCCJudgment::identifies(identity, doi, citation) && !key.empty() && !isLongerThan(key, kLongestId);
   }
 };
 

@@ -19,12 +19,6 @@ bool isText(const Json& object, const char* key, std::string_view text) {
   return !text.empty() && optionalText(object, key) == text;
 }
 
-/// Whether the object identifies a judgement whose page the site has verified.
-bool identifies(const Json& identity, std::string_view documentID, std::string_view citation) {
-  return optionalInteger(identity, "version") == 1 && optionalFlag(identity, "verified") == true &&
-         isText(identity, "documentId", documentID) && isText(identity, "citation", citation);
-}
-
 bool holdsDocument(const Json& source, const std::string& documentID) {
   if (isText(source, "doi", documentID)) return true;
   const auto& ids = textsAt(source, "documentIds");
@@ -73,15 +67,22 @@ bool saysItsName(const std::string& firstPage, const SCCJudgment& judgment) {
 
 }  // namespace
 
+bool SCCJudgment::identifies(const Json& identity, const std::optional<std::string>& documentID,
+                             const std::optional<std::string>& citation) {
+  return optionalInteger(identity, "version") == 1 && optionalFlag(identity, "verified") == true &&
+         optionalText(identity, "documentId") == documentID && optionalText(identity, "citation") == citation;
+}
+
 bool SCCJudgment::isVerified(const Json& source, const std::string& documentID, const Json& reply) {
   const auto& identity = objectAt(source, "identity");
   const auto key = optionalText(identity, "key").value_or("");
+  const auto doi = optionalText(source, "doi").value_or("");
   const auto citation = optionalText(source, "citation").value_or("");
   const auto& open = objectAt(reply, reply.contains("sourceIdentity") ? "sourceIdentity" : "identity");
   const auto& judgment = objectAt(reply, "judgment");
-  return !key.empty() && isText(source, "id", "source-" + sha256Hex(key)) &&
-         identifies(identity, optionalText(source, "doi").value_or(""), citation) &&
-         holdsDocument(source, documentID) &&  //
+  const bool isComplete = !key.empty() && !doi.empty() && !citation.empty() && !documentID.empty();
+  return isComplete && isText(source, "id", "source-" + sha256Hex(key)) &&
+         identifies(identity, doi, citation) && holdsDocument(source, documentID) &&
          identifies(open, documentID, citation) && isText(open, "key", key) &&
          isText(judgment, "kind", "scc_judgment") && isText(judgment, "documentId", documentID) &&
          optionalFlag(judgment, "truncated") == false && datesAgree(identity, open);

@@ -16,6 +16,10 @@ struct SCCJudgment {
   /// Exactly as downloaded.
   std::shared_ptr<const Bytes> original;
 
+  /// Whether the page script has verified that a document is the judgement with this id and citation.
+  static bool identifies(const Json& identity, const std::optional<std::string>& documentID,
+                         const std::optional<std::string>& citation);
+
   /// Whether the document that the site has open, by its page script's reply, is the source's judgement.
   /// `documentID` is the one under which it was opened.
   static bool isVerified(const Json& source, const std::string& documentID, const Json& reply);

@@ -10,16 +10,15 @@
 #include "research/capture_record.h"
 #include "research/query_plan.h"
 #include "research/record_fields.h"
+#include "research/scc_judgment.h"
 
 namespace velmor {
 namespace {
 
 /// Whether the source was identified well enough to find the same judgement again.
 bool isIdentified(const Json& source) {
-  const Json& identity = objectAt(source, "identity");
-  return optionalInteger(identity, "version") == 1 && optionalFlag(identity, "verified") == true &&
-         optionalText(identity, "documentId") == optionalText(source, "doi") &&
-         optionalText(identity, "citation") == optionalText(source, "citation");
+  return SCCJudgment::identifies(objectAt(source, "identity"), optionalText(source, "doi"),
+                                 optionalText(source, "citation"));
 }
 
 bool hasJudgment(const Json& source) {

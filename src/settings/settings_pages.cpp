@@ -15,7 +15,7 @@ namespace {
 
 using enum Row::Kind;
 
-constexpr std::array<std::int64_t, 5> kBudgets = {1, 2, 5, 10, 20};
+constexpr auto& kBudgets = VaultFolder::kBudgetChoices;
 
 Row framed(std::vector<Row> rows) {
   return {.kind = card, .style = "settings-card", .spacing = 13, .rows = std::move(rows)};
