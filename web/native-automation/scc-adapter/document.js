@@ -3,7 +3,7 @@
 import { wording } from "./wording.js";
 import { BLOCKS, isProse, linesOf } from "./text.js";
 import { citationsIn, withoutCitations } from "./citations.js";
-import { factsOf, ownPart, ownTexts, partiesIn } from "./facts.js";
+import { factsOf, ownPart, partiesIn } from "./facts.js";
 import { enterSection, openerOf, QUOTATIONS, rankOf } from "./sections.js";
 import { numbered, numberOf, numbersGoOn } from "./numbers.js";
 
@@ -17,6 +17,9 @@ function isText(element) {
   return !isHidden || (element.matches(BLOCKS) && !element.closest("p") && Boolean(openerOf(element)));
 }
 
+/** Whether a typed line goes on in the next. */
+const isCut = (text) => !wording.versus.test(text) && /[([][^)\]]*$|,$|\b\p{Ll}{1,3}\.?$/u.test(text);
+
 /** The texts of a document, each as long as its block goes on. */
 function blocksOf(root) {
   const blocks = [];
@@ -24,8 +27,13 @@ function blocksOf(root) {
     const last = blocks.at(-1);
     // Some pages have no paragraphs, only line breaks.
     const begins = breaks > 1 || (breaks && !block.matches("p") && /^\d{1,4}[.)] ?[^\d ]/.test(text));
-    if (last?.block === block && !begins) last.text += ` ${text}`;
-    else if (!block.closest(FRAMEWORK)) blocks.push({ text, block });
+    if (last?.block === block && !begins) {
+      last.text += ` ${text}`;
+      if (breaks && !isCut(last.lines.at(-1).text)) last.lines.push({ text, block });
+      else last.lines.at(-1).text += ` ${text}`;
+    } else if (!block.closest(FRAMEWORK)) {
+      blocks.push({ text, block, lines: [{ text, block }] });
+    }
   }
   return blocks;
 }
@@ -65,7 +73,7 @@ function partsOf(blocks) {
   let beside = null;
   const parties = lastParty(blocks);
   // An excerpt can stand above the citation.
-  const isCited = ({ text }) => citationsIn(ownTexts([text], "")[0]).length > 0;
+  const isCited = (line) => factsOf([line], "").citations.length > 0;
   const isAbove = (index) => !top.some(isCited) && blocks.slice(index + 1, index + 9).some(isCited);
 
   for (const [index, each] of blocks.entries()) {
@@ -85,7 +93,7 @@ function partsOf(blocks) {
       if (!open.at(-1)?.section && begins) open.push({ section: "judgment" });
       const kind = open.at(-1)?.section ?? (isHeadnote && "headnote");
       if (kind) paragraphs.push({ kind, text, block, mark });
-      else if (!isLong) top.push(each);
+      else if (!isLong) top.push(...(rankOf(each) ? [each] : each.lines));
     }
   }
   return { top, paragraphs };
@@ -109,7 +117,11 @@ function joinParties(lines) {
 function describe(top, paragraphs) {
   const isName = (line) => withoutCitations(line.text).length < 250 &&
     wording.parties.test(rankOf(line) ? line.text : ownPart(line.text));
-  const names = top.filter(isName).sort((one, other) => (rankOf(one) ?? 9) - (rankOf(other) ?? 9));
+  // "Confirmed in Orchard v. Overseers, (2016) 4 SCC 77" names another case.
+  const isReference = ({ text }) =>
+    citationsIn(text).length > 0 && text.split(/ (?=\p{Lu})/u).some((each) => wording.leadsOn.test(each));
+  const place = (line) => rankOf(line) ?? (isReference(line) ? 10 : 9);
+  const names = top.filter(isName).sort((one, other) => place(one) - place(other));
   const title = names[0] ?? top.find(rankOf);
   // What follows the title tells more than what stands above it, such as a menu.
   const at = top.indexOf(title);

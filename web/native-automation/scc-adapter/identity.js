@@ -10,7 +10,9 @@ export const expectation = ({ doi, documentId, expectedCitation, expectedDate, e
   key: expectedKey ?? "",
 });
 
-export const ownKeys = ({ citation, citations }) => [...keysOf(citation), ...citations.map(citationKey)];
+/** Where no citation is surely the case's own, one that is likely counts for whoever knows it from elsewhere. */
+export const ownKeys = ({ citation, citations, doubtful }) =>
+  (citation ? [...keysOf(citation), ...citations.map(citationKey)] : doubtful.map(citationKey));
 
 /**
  * Whether a document has such a citation. Records of earlier years cut some, as to "(1999) 9 SCC 301" without the

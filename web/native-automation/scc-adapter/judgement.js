@@ -68,7 +68,7 @@ export async function awaitDocument() {
 export async function readCitationResult(source) {
   const read = await awaitDocument();
   // A PDF that is being saved gets its name from here or from the print view.
-  const named = ({ citation }) => ({ citation: citationsIn(citation)[0] ?? citation });
+  const named = ({ citation, doubtful }) => ({ citation: citationsIn(citation)[0] ?? (citation || doubtful[0] || "") });
   if (!read?.isJudgement) return { found: false, ...(isAt(paths.print) ? named(readDocument(document.body)) : {}) };
   const sourceIdentity = identityOf(read, expectation(source));
   const own = read.paragraphs.filter(({ kind }) => kind === "judgment");
