@@ -4,6 +4,7 @@ import { wording } from "./wording.js";
 import { BLOCKS, isProse, linesOf } from "./text.js";
 import { citationsIn, withoutCitations } from "./citations.js";
 import { factsOf, ownPart, partiesIn } from "./facts.js";
+import { leadsToName } from "./doubt.js";
 import { enterSection, openerOf, QUOTATIONS, rankOf } from "./sections.js";
 import { numbered, numberOf, numbersGoOn } from "./numbers.js";
 
@@ -73,7 +74,7 @@ function partsOf(blocks) {
   let beside = null;
   const parties = lastParty(blocks);
   // An excerpt can stand above the citation.
-  const isCited = (line) => factsOf([line], "").citations.length > 0;
+  const isCited = (line) => citationsIn(line.text).length > 0 && factsOf([line], "").citations.length > 0;
   const isAbove = (index) => !top.some(isCited) && blocks.slice(index + 1, index + 9).some(isCited);
 
   for (const [index, each] of blocks.entries()) {
@@ -89,7 +90,7 @@ function partsOf(blocks) {
       const isLong = withoutCitations(text).length >= 250;
       const tellsPlace = wording.headnote.test(text);
       const isHeadnote = (tellsPlace && !mark) || ((tellsPlace || isLong) && wording.catchwords.test(text));
-      const begins = !isHeadnote && ((mark && index > parties) || (isLong && !isAbove(index)));
+      const begins = !isHeadnote && ((mark && index > parties && !isCited(each)) || (isLong && !isAbove(index)));
       if (!open.at(-1)?.section && begins) open.push({ section: "judgment" });
       const kind = open.at(-1)?.section ?? (isHeadnote && "headnote");
       if (kind) paragraphs.push({ kind, text, block, mark });
@@ -118,8 +119,7 @@ function describe(top, paragraphs) {
   const isName = (line) => withoutCitations(line.text).length < 250 &&
     wording.parties.test(rankOf(line) ? line.text : ownPart(line.text));
   // "Confirmed in Orchard v. Overseers, (2016) 4 SCC 77" names another case.
-  const isReference = ({ text }) =>
-    citationsIn(text).length > 0 && text.split(/ (?=\p{Lu})/u).some((each) => wording.leadsOn.test(each));
+  const isReference = ({ text }) => citationsIn(text).length > 0 && leadsToName(text);
   const place = (line) => rankOf(line) ?? (isReference(line) ? 10 : 9);
   const names = top.filter(isName).sort((one, other) => place(one) - place(other));
   const title = names[0] ?? top.find(rankOf);

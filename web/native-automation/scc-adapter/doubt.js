@@ -5,33 +5,50 @@ import { wording } from "./wording.js";
 import { sentenceWords, tidy } from "./text.js";
 import { CITATION, DATE } from "./citations.js";
 
-/** The facts in a line, with dots, commas or dashes between them. Some courts deal with "Customs, Excise and …". */
+/** Facts in a line, with dots, commas or dashes between them; "Customs, Excise and …" is the name of one court. */
 export const factsIn = (text) => text.replace(CITATION, "|").replace(DATE, "|")
   .split(/\s*(?:[|·•;]|,(?! \S+ and ))\s*|\s[–—-]\s/).filter(Boolean);
 
-export const isCourt = (text) =>
-  text.length < 100 && wording.court.test(text) && !/\d/.test(text) && !sentenceWords(text).length;
+/** Whether a text leads to a name in it, as "Confirmed by the Supreme Court" does. */
+export const leadsToName = (text) => text.split(/ (?=\p{Lu})/u).some((piece) => wording.leadsOn.test(piece));
 
-/** The row that names the columns of a table. It may be the first one, which then names the citation but gives none. */
-export function headRow(table) {
-  const [first] = table.rows;
-  const namesCitation = [...first.cells].some((cell) => wording.labels.citation.test(tidy(cell.textContent)));
-  return table.tHead?.rows[0] ?? (namesCitation && !/\d/.test(first.textContent) ? first : null);
+export function isCourt(text) {
+  const name = text.replace(wording.inThe, "");
+  return text.length < 100 && wording.court.test(name) && !/\d/.test(name) && !sentenceWords(name).length &&
+    !leadsToName(name);
 }
 
-/** What a table or a list of terms says of a line: the names of its columns and the cells to its left, or its term. */
-function namesBeside({ block }) {
-  const cell = block.closest("td, th, dd");
-  // Old pages stand in a table as a whole.
-  if (!cell || cell.textContent.length > 500) return "";
-  if (cell.matches("dd")) {
-    let term = cell;
-    while (term && !term.matches("dt")) term = term.previousElementSibling;
-    return term?.textContent ?? "";
+/** The cell of a table in which a part of the page stands. On old pages one cell holds all. */
+function cellOf(part) {
+  const cell = part.closest("td, th");
+  return cell?.textContent.length < 500 ? cell : null;
+}
+
+/** The cells that name a table's columns: its head, or a first row that names the citation but gives none. */
+function columnsOf(cell) {
+  const { tHead, rows: [first] } = cell.closest("table");
+  const isHead = [...first.cells].some((each) => wording.labels.citation.test(tidy(each.textContent))) &&
+    !/\d/.test(first.textContent);
+  return [...(tHead?.rows[0] ?? (isHead ? first : null))?.cells ?? []];
+}
+
+export function isColumnName(part) {
+  const cell = cellOf(part);
+  return Boolean(cell) && columnsOf(cell).includes(cell);
+}
+export function columnName(part) {
+  const cell = cellOf(part);
+  return tidy((cell && columnsOf(cell)[cell.cellIndex]?.textContent) ?? "");
+}
+
+/** What stands before a part: the term that it explains, or the names of the columns and the cells to its left. */
+function besideIn(part) {
+  for (let term = part.closest("dd"); term; term = term.previousElementSibling) {
+    if (term.matches("dt")) return term.textContent;
   }
-  const row = cell.parentElement;
-  const names = headRow(row.closest("table"))?.cells ?? [];
-  return [...names, ...[...row.cells].slice(0, cell.cellIndex)].map((each) => each.textContent).join(" | ");
+  const cell = cellOf(part);
+  const cells = cell ? [...columnsOf(cell), ...[...cell.parentElement.cells].slice(0, cell.cellIndex)] : [];
+  return cells.map((each) => each.textContent).join(" | ");
 }
 
 /** The line above, or above the list that a line stands in, if it may be a name for what follows. */
@@ -42,7 +59,7 @@ function nameAbove(lines, index) {
   return /\d/.test(above) ? "" : above;
 }
 
-/** What in a text tells neither the parties in the title nor a day, a citation or a name for one. */
+/** What in a text is neither one of the parties in the title nor a day, a citation or a name for one. */
 function strangeIn(text, title) {
   const wordsIn = (some) => some.toLowerCase().match(/[\p{L}\p{M}]+/gu) ?? [];
   const own = new Set(wordsIn(title));
@@ -50,17 +67,38 @@ function strangeIn(text, title) {
     wordsIn(each.replace(wording.labels.citation, "")).some((word) => !own.has(word) && !wording.beside.test(word)));
 }
 
+const yearIn = (text) => /\b(1[89]|20)\d\d\b/.exec(text)?.[0];
+
 /**
- * 0 for a citation that stands alone, 1 below a line that may be its name, or behind a court, which can be that of the
- * judgement under appeal, and 2 for any other, also if it is a link, as to the next case in the volume. `before` is
- * the line up to the citation.
+ * The citations in what lines say of a case, the likeliest to be its own with the least doubt:
+ * 0 if it stands alone,
+ * 1 behind a court, which can be that of the judgement under appeal, or below a line that may be a name for others,
+ * 2 behind anything else,
+ * 3 if that leads to the citation, or if it is a link, as to the next case in the volume.
+ * `about` has the title of the case, the address to which it leads, and the day of the decision.
  */
-export function doubtOf(citation, before, lines, index, title) {
-  const links = [...lines[index].block.querySelectorAll("a[href]:not([href^='#'])")];
-  if (links.some((link) => tidy(link.textContent).includes(citation))) return 2;
-  const beside = strangeIn(`${namesBeside(lines[index])} | ${before}`, title);
-  const above = nameAbove(lines, index);
-  const isNamed = strangeIn(above, title).some((each) => !isCourt(each));
-  if (beside.some((each) => !isCourt(each)) || (isNamed && wording.leadsOn.test(above))) return 2;
-  return beside.length || isNamed ? 1 : 0;
+export function citedIn(lines, texts, { title, address, date }) {
+  const doubtOf = (citation, before, { text, block }, above) => {
+    const isStrange = (each) => strangeIn(each, title).some((fact) => !isCourt(fact));
+    const leadsAway = (link) => link.href !== address && tidy(link.textContent).includes(citation);
+    const leading = `${besideIn(block)} | ${before}`;
+    if ([leading, above].some((each) => isStrange(each) && wording.leadsOn.test(each))) return 3;
+    if ([...block.querySelectorAll("a[href]:not([href^='#'])")].some(leadsAway)) return 3;
+    if (isStrange(leading)) return 2;
+    if (!strangeIn(leading, title).length && !isStrange(above) && !isStrange(text)) return 0;
+    // No report is older than its judgement.
+    return yearIn(citation) < yearIn(date) ? 2 : 1;
+  };
+  return texts.flatMap((text, index) => [...text.matchAll(CITATION)].map(({ 0: citation, index: at }) => {
+    const line = lines[index];
+    return { citation, line, doubt: doubtOf(citation, text.slice(0, at), line, nameAbove(lines, index)) };
+  }));
+}
+
+/** The same texts without those that belong to a less likely citation: the court and the day in its line or row. */
+export function likelyOf(lines, texts, cited) {
+  const least = Math.min(...cited.map(({ doubt }) => doubt));
+  const rowOf = (line) => line.block.closest("tr") ?? line;
+  const others = cited.filter(({ doubt }) => doubt > least).map(({ line }) => rowOf(line));
+  return texts.map((text, index) => (others.includes(rowOf(lines[index])) ? "" : text));
 }

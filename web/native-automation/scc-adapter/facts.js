@@ -3,7 +3,7 @@
 import { wording } from "./wording.js";
 import { isProse, sentenceWords, tidy } from "./text.js";
 import { CITATION, citationKey, citationsIn, DATE, datesIn, withoutCitations } from "./citations.js";
-import { doubtOf, factsIn, headRow, isCourt } from "./doubt.js";
+import { citedIn, columnName, factsIn, isColumnName, isCourt, likelyOf } from "./doubt.js";
 
 /** Whether two texts name the same parties, one of them perhaps more briefly. */
 export function sameParties(one, other) {
@@ -52,34 +52,21 @@ function decisionDate(texts) {
   return (dates.find(({ label }) => wording.decided.test(label)) ?? dates[0])?.date ?? "";
 }
 
-/** What the lines about a document tell of it, beside its title. */
-export function factsOf(about, title) {
-  const isHead = ({ block }) => block.closest("tr") && headRow(block.closest("table"))?.contains(block);
-  const lines = about.filter((line) => !isHead(line));
+/** What the lines about a document tell of it, beside its title. `address` is where the title leads. */
+export function factsOf(about, title, address) {
+  const lines = about.filter(({ block }) => !isColumnName(block));
   const texts = lines.map(({ text, block }) => {
-    const cell = block.closest("td");
-    const heading = cell && headRow(cell.closest("table"))?.cells[cell.cellIndex];
-    return heading ? `${tidy(heading.textContent)}: ${text}` : text;
+    const column = columnName(block);
+    return column ? `${column}: ${text}` : text;
   });
   const own = ownTexts(texts, title);
-  const cited = [...citationsIn(title).map((citation) => ({ citation, doubt: 0 })), ...own.flatMap((text, index) =>
-    [...text.matchAll(CITATION)].map(({ 0: citation, index: at }) =>
-      ({ citation, line: lines[index], doubt: doubtOf(citation, text.slice(0, at), lines, index, title) })))];
-
-  // The court and the day that stand beside a less likely citation belong to it.
-  const likely = () => {
-    const least = Math.min(...cited.map(({ doubt }) => doubt));
-    const rowOf = (line) => line.block.closest("tr") ?? line;
-    const others = cited.filter(({ doubt }) => doubt > least).map(({ line }) => rowOf(line));
-    return own.map((text, index) => (others.includes(rowOf(lines[index])) ? "" : text));
-  };
-  const dateIn = () => decisionDate([title, ...likely()]) || decisionDate([title, ...own]);
-  const yearIn = (text) => /\b(1[89]|20)\d\d\b/.exec(text)?.[0];
-  const year = yearIn(dateIn());
-  // No report is older than its judgement.
-  for (const each of cited) if (each.doubt === 1 && yearIn(each.citation) < year) each.doubt = 2;
-  const citations = [0, 1].flatMap((doubt) => cited.filter((each) => each.doubt === doubt)).map((each) => each.citation);
-
+  const cited = [
+    ...citationsIn(title).map((citation) => ({ citation, doubt: 0 })),
+    ...citedIn(lines, own, { title, address, date: decisionDate([title, ...own]) }),
+  ];
+  const likely = likelyOf(lines, own, cited);
+  const citationsWith = (doubt) => cited.filter((each) => each.doubt === doubt).map(({ citation }) => citation);
+  const citations = [...citationsWith(0), ...citationsWith(1)];
   const labelled = (label) => {
     for (const [index, text] of own.entries()) {
       if (!label.test(text)) continue;
@@ -90,7 +77,7 @@ export function factsOf(about, title) {
     return undefined;
   };
   // A party can be a court.
-  const single = [...likely(), ...own].filter((text) => !wording.parties.test(text)).flatMap(factsIn);
+  const single = [...likely, ...own].filter((text) => !wording.parties.test(text)).flatMap(factsIn);
   const court = labelled(wording.labels.court) || single.find(isCourt)?.replace(wording.inThe, "") || "";
   // Such as "Notes" among the page's tools
   const isLink = (text) => lines.some(({ block }) =>
@@ -104,10 +91,10 @@ export function factsOf(about, title) {
   const isUnusual = /\p{L}/u.test(named) && /\d/.test(named) && !citationsIn(named).length;
   return {
     citations,
-    doubtful: cited.filter(({ doubt }) => doubt > 1).map(({ citation }) => citation),
+    doubtful: [...citationsWith(2), ...citationsWith(3)],
     citation: isUnusual ? named : citations[0] ?? "",
     court,
-    date: dateIn(),
+    date: decisionDate([title, ...likely]) || decisionDate([title, ...own]),
     dates: datesIn([title, ...texts].join("\n")),
     kind: labelled(wording.labels.kind) ?? single.find(isKind) ?? "",
     caseNumber: labelled(wording.labels.caseNumber) ?? texts.find((each) => wording.caseNumber.test(each)) ?? "",

@@ -135,7 +135,7 @@ export async function readResults() {
   const links = found.map(({ title }) => siteAddress(title));
   const ids = idsIn(links);
   return found.map(({ row, title }, index) => {
-    const { doubtful, ...facts } = factsOf(linesBeside(title, row), nameOf(title));
+    const { doubtful, ...facts } = factsOf(linesBeside(title, row), nameOf(title), title.href);
     // Nothing else tells which case a row names.
     const citations = facts.citations.length ? facts.citations : doubtful;
     const citation = facts.citation || (citations[0] ?? "");

@@ -121,7 +121,7 @@ export const wording = {
     "appl(ied|ying)|rel(ied|ying)|referred|quot(ed|ing)|cit(ed|ing)(?! as)|(up)?held|set aside|see|cf|contra)\\b" +
     "(?=[^·•;]*\\||( also| up)* ?(by|in|on|to|with|from)\\b|\\W*$)|\\b(from|against|arising|impugned)\\b", "i"),
   inThe: /^(in|before) the /i,
-  leadsOn: /(\b(by|in|on|to|with|from|also)|:)\W*$/i,
+  leadsOn: /(\b(by|in|on|to|with|from|also)( the)?|:)\W*$/i,
   court: /\b(court(?! (name|no|date|fees?)\b)|tribunal|commission|board|authority|privy council|house of lords)\b/i,
   caseNumber: any(
     /\b(appeal|petition|suit|application|case|reference|writ|slp|w\.?p\.?)\b.*\bno\b.*\d/,
