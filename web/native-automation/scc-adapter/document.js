@@ -74,7 +74,7 @@ function partsOf(blocks) {
   let beside = null;
   const parties = lastParty(blocks);
   // An excerpt can stand above the citation.
-  const isCited = (line) => citationsIn(line.text).length > 0 && factsOf([line], "").citations.length > 0;
+  const isCited = (line) => citationsIn(line.text).length > 0 && Boolean(factsOf([line], "").citation);
   const isAbove = (index) => !top.some(isCited) && blocks.slice(index + 1, index + 9).some(isCited);
 
   for (const [index, each] of blocks.entries()) {
@@ -119,7 +119,8 @@ function describe(top, paragraphs) {
   const isName = (line) => withoutCitations(line.text).length < 250 &&
     wording.parties.test(rankOf(line) ? line.text : ownPart(line.text));
   // "Confirmed in Orchard v. Overseers, (2016) 4 SCC 77" names another case.
-  const isReference = ({ text }) => citationsIn(text).length > 0 && leadsToName(text);
+  const isReference = ({ text, block }) =>
+    citationsIn(text).length > 0 && (leadsToName(text) || Boolean(block.querySelector("a[href]")));
   const place = (line) => rankOf(line) ?? (isReference(line) ? 10 : 9);
   const names = top.filter(isName).sort((one, other) => place(one) - place(other));
   const title = names[0] ?? top.find(rankOf);

@@ -1,7 +1,7 @@
 // What lines about a case tell of it: its parties, citation, court and date.
 
 import { wording } from "./wording.js";
-import { isProse, sentenceWords, tidy } from "./text.js";
+import { isProse, tidy } from "./text.js";
 import { CITATION, citationKey, citationsIn, DATE, datesIn, withoutCitations } from "./citations.js";
 import { citedIn, columnName, factsIn, isColumnName, isCourt, likelyOf } from "./doubt.js";
 
@@ -32,8 +32,7 @@ export function ownTexts(texts, title) {
     }
     const own = ownPart(text);
     leadsOn = leadsToAnother(text);
-    const isSentence = isProse(text) || (citationsIn(own).length > 0 && sentenceWords(own).length > 0);
-    return isSentence || (hasParties && !sameParties(own, title)) ? "" : own;
+    return isProse(text) || (hasParties && !sameParties(own, title)) ? "" : own;
   });
 }
 
@@ -52,6 +51,21 @@ function decisionDate(texts) {
   return (dates.find(({ label }) => wording.decided.test(label)) ?? dates[0])?.date ?? "";
 }
 
+/**
+ * The citation of a case, and all that are surely its own. The doubtful ones count only for whoever knows one of them
+ * from elsewhere. `named` is what the page itself calls the citation, perhaps in an unusual form.
+ */
+function citationsOf(cited, named) {
+  const isUnusual = /\p{L}/u.test(named) && /\d/.test(named) && !citationsIn(named).length;
+  const [sure, likely, ...others] = [0, 1, 2, 3].map((doubt) =>
+    cited.filter((each) => each.doubt === doubt).map(({ citation }) => citation));
+  return {
+    citation: sure[0] ?? (isUnusual ? named : likely[0] ?? ""),
+    citations: sure,
+    doubtful: [...likely, ...(sure.length ? [] : others.flat())],
+  };
+}
+
 /** What the lines about a document tell of it, beside its title. `address` is where the title leads. */
 export function factsOf(about, title, address) {
   const lines = about.filter(({ block }) => !isColumnName(block));
@@ -65,8 +79,6 @@ export function factsOf(about, title, address) {
     ...citedIn(lines, own, { title, address, date: decisionDate([title, ...own]) }),
   ];
   const likely = likelyOf(lines, own, cited);
-  const citationsWith = (doubt) => cited.filter((each) => each.doubt === doubt).map(({ citation }) => citation);
-  const citations = [...citationsWith(0), ...citationsWith(1)];
   const labelled = (label) => {
     for (const [index, text] of own.entries()) {
       if (!label.test(text)) continue;
@@ -87,12 +99,8 @@ export function factsOf(about, title, address) {
     (!court || (wording.otherKind.exec(text)[0] === text && !wording.law.test(text)));
   const isKind = (text) => text.length < 40 && !wording.day.test(text) &&
     (wording.judgement.test(text) || isOtherKind(text));
-  const named = labelled(wording.labels.citation) ?? "";
-  const isUnusual = /\p{L}/u.test(named) && /\d/.test(named) && !citationsIn(named).length;
   return {
-    citations,
-    doubtful: [...citationsWith(2), ...citationsWith(3)],
-    citation: isUnusual ? named : citations[0] ?? "",
+    ...citationsOf(cited, labelled(wording.labels.citation) ?? ""),
     court,
     date: decisionDate([title, ...likely]) || decisionDate([title, ...own]),
     dates: datesIn([title, ...texts].join("\n")),

@@ -135,13 +135,11 @@ export async function readResults() {
   const links = found.map(({ title }) => siteAddress(title));
   const ids = idsIn(links);
   return found.map(({ row, title }, index) => {
-    const { doubtful, ...facts } = factsOf(linesBeside(title, row), nameOf(title), title.href);
+    const facts = factsOf(linesBeside(title, row), nameOf(title), title.href);
     // Nothing else tells which case a row names.
-    const citations = facts.citations.length ? facts.citations : doubtful;
-    const citation = facts.citation || (citations[0] ?? "");
+    const citation = facts.citation || (facts.doubtful[0] ?? "");
     const marked = Object.values(title.dataset).find((value) => /\d/.test(value));
     const doi = facts.documentId || ids[index] || marked || citationKey(citation);
-    const names = { doi, citation, citations, title: nameOf(title) };
-    return { ...facts, ...names, link: links[index], rank: index + 1, open: title };
+    return { ...facts, citation, doi, link: links[index], title: nameOf(title), rank: index + 1, open: title };
   });
 }
