@@ -200,6 +200,8 @@ CASES = (
            top="<h1>{title}</h1><table><tr><td>Lower Court Date</td><td>4 May 1996</td></tr><tr><td>Court Name</td>"
                "<td>{court}</td></tr><tr><td>Date</td><td>{day}</td></tr><tr><td>Citation</td><td>{citation}</td></tr>"
                "</table>"),
+    Report("a top that only line breaks part", "Esha Lokhandvala v. State of Kerala", "(2009) 49 SCC 911",
+           top="<p>{citation}<br>{court}<br>A. RAO, J.<br>{title}<br>Decided on {day}</p>"),
     Report("parties with numbers", "Chitra Lokhandvala v. State of Kerala", "2019 INSC 9678", date=(2019, 3, 3),
            top="<p>1. Chitra Lokhandvala .. Petitioner</p><p>Vs.</p><p>1. State of Kerala</p>"
                "<p>2. The Collector .. Respondents</p><p>{citation}</p><p>{court}</p><p>{day}</p>"),

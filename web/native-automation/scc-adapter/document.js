@@ -18,8 +18,12 @@ function isText(element) {
   return !isHidden || (element.matches(BLOCKS) && !element.closest("p") && Boolean(openerOf(element)));
 }
 
-/** Whether a typed line goes on in the next. */
-const isCut = (text) => !wording.versus.test(text) && /[([][^)\]]*$|,$|\b\p{Ll}{1,3}\.?$/u.test(text);
+/** Whether a line goes on in the next: typed ones break off anywhere, and parties on either side of "versus". */
+function isBroken(text, next) {
+  const isVersus = (part) => wording.versus.test(part);
+  if (isVersus(text) || isVersus(next)) return false;
+  return /[([][^)\]]*$|,$|\b\p{Ll}{1,3}\.?$/u.test(text) || [text.split(" ").at(-1), next.split(" ")[0]].some(isVersus);
+}
 
 /** The texts of a document, each as long as its block goes on. */
 function blocksOf(root) {
@@ -30,8 +34,9 @@ function blocksOf(root) {
     const begins = breaks > 1 || (breaks && !block.matches("p") && /^\d{1,4}[.)] ?[^\d ]/.test(text));
     if (last?.block === block && !begins) {
       last.text += ` ${text}`;
-      if (breaks && !isCut(last.lines.at(-1).text)) last.lines.push({ text, block });
-      else last.lines.at(-1).text += ` ${text}`;
+      const line = last.lines.at(-1);
+      if (breaks && !isBroken(line.text, text)) last.lines.push({ text, block });
+      else line.text += ` ${text}`;
     } else if (!block.closest(FRAMEWORK)) {
       blocks.push({ text, block, lines: [{ text, block }] });
     }
