@@ -164,9 +164,10 @@ CASES = (
            row="<p>{court}, {day}</p>", date=(2011, 3, 5),
            top="<h1>{title}</h1><p>High Court of Madras, 2009 SCC OnLine Mad 9004</p><p>{court}, {citation}</p>"
                "<p>{day}</p>"),
-    Report("the number of the appeal before the citation", "Mohan Kothawala v. State of Punjab", "(2011) 51 SCC 938",
+    Report("a later case above the number of the appeal", "Mohan Kothawala v. State of Punjab", "(2011) 51 SCC 938",
            row="<p>Modified in (2016) 49 SCC 88</p><p>Civil Appeal No. 9 of 2010, {citation}</p><p>{court}, {day}</p>",
-           top="<h1>{title}</h1><p>Civil Appeal No. 9 of 2010, {citation}</p><p>{court}, {day}</p>"),
+           top="<h1>{title}</h1><p>Modified in (2016) 49 SCC 88</p><p>Civil Appeal No. 9 of 2010, {citation}</p>"
+               "<p>{court}, {day}</p>"),
     Report("the page names only a later case", "Naveen Kothawala v. State of Punjab", "(2011) 51 SCC 939", told=(),
            top="<h1>{title}</h1><p>Confirmed in (2016) 49 SCC 87</p><p>{court}</p><p>{day}</p>"),
 
