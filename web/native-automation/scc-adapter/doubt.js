@@ -3,7 +3,7 @@
 
 import { wording } from "./wording.js";
 import { sentenceWords, tidy } from "./text.js";
-import { CITATION, DATE } from "./citations.js";
+import { CITATION, citationsIn, DATE } from "./citations.js";
 
 /** Facts in a line, with dots, commas or dashes between them; "Customs, Excise and …" is the name of one court. */
 export const factsIn = (text) => text.replace(CITATION, "|").replace(DATE, "|")
@@ -24,11 +24,11 @@ function cellOf(part) {
   return cell?.textContent.length < 500 ? cell : null;
 }
 
-/** The cells that name a table's columns: its head, or a first row that names the citation but gives none. */
+/** The cells that name a table's columns: its head, or a first row with the word "Citation" above one. */
 function columnsOf(cell) {
-  const { tHead, rows: [first] } = cell.closest("table");
-  const isHead = [...first.cells].some((each) => wording.labels.citation.test(tidy(each.textContent))) &&
-    !/\d/.test(first.textContent);
+  const { tHead, rows: [first, second] } = cell.closest("table");
+  const isHead = [...first.cells].some((each, place) => wording.labels.citation.test(tidy(each.textContent)) &&
+    citationsIn(second?.cells[place]?.textContent ?? "").length > 0);
   return [...(tHead?.rows[0] ?? (isHead ? first : null))?.cells ?? []];
 }
 
@@ -72,7 +72,8 @@ const yearIn = (text) => /\b(1[89]|20)\d\d\b/.exec(text)?.[0];
 /**
  * The citations in what lines say of a case, the likeliest to be its own with the least doubt:
  * 0 if it stands alone,
- * 1 behind a court, which can be that of the judgement under appeal, or below a line that may be a name for others,
+ * 1 behind a court, which can be that of the judgement under appeal, before other words, or below a line that may be a
+ *   name for others,
  * 2 behind anything else,
  * 3 if that leads to the citation, or if it is a link, as to the next case in the volume.
  * `about` has the title of the case, the address to which it leads, and the day of the decision.
