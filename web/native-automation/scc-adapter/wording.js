@@ -120,7 +120,7 @@ export const wording = {
     "\\b((overrul|revers|affirm|approv|disapprov|follow|distinguish|explain|consider|doubt|dissent)[a-z]*|" +
     "appl(ied|ying)|rel(ied|ying)|referred|quot(ed|ing)|cit(ed|ing)(?! as)|(up)?held|set aside|see|cf|contra)\\b" +
     "(?=[^·•;]*\\||( also| up)* ?(by|in|on|to|with|from)\\b|\\W*$)|\\b(from|against|arising|impugned)\\b", "i"),
-  inThe: /^(in|before) the /i,
+  inThe: /^\W*(in|before) the /i,
   leadsOn: /(\b(by|in|on|to|with|from|also)( the)?|:)\W*$/i,
   court: /\b(court(?! (name|no|date|fees?)\b)|tribunal|commission|board|authority|privy council|house of lords)\b/i,
   caseNumber: any(
