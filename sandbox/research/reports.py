@@ -53,6 +53,10 @@ def below_title(lines):
 
 
 LINK = '<a href="/Members/NoteView.aspx?doc=1&amp;find=">Orchard v. Overseers of Devpura, (1974) 44 SCC 18</a>'
+EXCERPT = """
+<p>… as this Court has held in Orchard v. Overseers, (1974) 44 SCC 18, whoever lets land for a term lets
+the fruit of its trees with it, and neither a custom of the place nor the silence of the lease gives the owner any part
+of what grows there before the term has come to its end …</p>"""
 PARALLEL = " : ".join(["(2003) 47 SCC 611", *(f"(2003) {volume} SCC (Cri) {volume}11" for volume in range(41, 56)),
                        "AIR 2003 SC 9611"])
 
@@ -75,6 +79,10 @@ CASES = (
     Report("that page and year of another volume", "Naveen Bhorwalkar v. Delhi Gardens Board", "963 (2019) DLT 923",
            "Delhi High Court", (2019, 9, 2), text="<h2>Judgment</h2><p>1. No usufruct survives the owner.</p>",
            told=(("1", "No usufruct survives the owner."),)),
+    Report("a volume in Roman numerals", "Kiran Bhorwalkar v. Delhi Gardens Board", "I (2019) CPJ 9123",
+           "National Consumer Commission", (2019, 1, 8)),
+    Report("that page of the fifth volume", "Lalit Bhorwalkar v. Delhi Gardens Board", "V (2019) CPJ 9123",
+           "National Consumer Commission", (2019, 9, 9), row="<p>{court}, {citation}, {day}</p>"),
     Report("a volume without a year", "Omkar Sonpatwala v. Secretary of State", "ILR 95 Cal 901",
            "Calcutta High Court", (1898, 2, 1)),
     Report("a number of a database", "Padma Hirelalwala v. Union of India", "MANU/SC/9123/2019", date=(2019, 4, 3)),
@@ -90,6 +98,8 @@ CASES = (
            **above("<p>ITA No. 124/Del/2010 (A.Y. 2008-09)</p>")),
     Report("numbers of two appeals in one line", "Mohan Udeshwar v. State of Kerala", "(2019) 59 SCC 512",
            **above("<p>CRIMINAL APPEAL NO. 12 OF 2018 CRIMINAL APPEAL NO. 13 OF 2018</p>")),
+    Report("parallel citations in a list", "Omkar Udeshwar v. State of Kerala", "(2019) 59 SCC 514",
+           top="<h1>{title}</h1><p>1. {citation}</p><p>2. AIR 2019 SC 9514</p><p>{court}</p><p>{day}</p>"),
     Report("no blank before the volume", "Nisha Udeshwar v. State of Kerala", "(2019)59 SCC 513",
            top=TOP.replace("{citation}", "(2019) 59 SCC 513")),
     Report("full stops in the list, none on the page", "Jaya Udeshwar v. State of Kerala", "A.I.R. 1950 S.C. 9027",
@@ -121,10 +131,45 @@ CASES = (
     Report("a few words with another citation stand above", "Tarun Sonpatki v. Union of India", "(2011) 51 SCC 935",
            top=below_title("<p>As held in (1974) 44 SCC 18</p>")),
     Report("a long excerpt stands above", "Girish Dholavat v. Union of India", "(2011) 51 SCC 932",
-           top=below_title("""
-<p>… as this Court has held in Orchard v. Overseers, (1974) 44 SCC 18, whoever lets land for a term lets
-the fruit of its trees with it, and neither a custom of the place nor the silence of the lease gives the owner any part
-of what grows there before the term has come to its end …</p>""")),
+           top=below_title(EXCERPT)),
+
+    Report("a later case in words that only one reporter uses", "Asha Kothawala v. State of Punjab", "(2001) 43 SCC 79",
+           **above("<p>Confirmed in (2016) 49 SCC 77</p>")),
+    Report("a later case below the title", "Bimal Kothawala v. State of Punjab", "(2001) 43 SCC 80",
+           row="<p>{court}, {day}</p>", top=below_title("<p>Recalled by (2016) 49 SCC 78</p>")),
+    Report("a later case with its parties, and no heading", "Chitra Kothawala v. State of Punjab", "(2001) 43 SCC 81",
+           top="<p>Modified in Orchard v. Overseers, (2016) 49 SCC 79</p><p>{title}</p><p>{citation}</p><p>{court}</p>"
+               "<p>{day}</p>"),
+    Report("what became of it follows a later case", "Dinesh Kothawala v. State of Punjab", "(2001) 43 SCC 82",
+           **above("<p>(2016) 49 SCC 80 (reversing)</p>")),
+    Report("a heading for later cases", "Esha Kothawala v. State of Punjab", "(2001) 43 SCC 83",
+           row="<p>{court}, {day}</p>",
+           top=below_title("<h3>Later history</h3><ul><li>(2016) 49 SCC 81</li><li>(2017) 49 SCC 82</li></ul>")),
+    Report("a table of later cases", "Farida Kothawala v. State of Punjab", "(2001) 43 SCC 84",
+           row="<p>{court}, {day}</p>",
+           top=below_title("<table><tr><td>Clarified in</td><td>(2016) 49 SCC 83</td></tr></table>")),
+    Report("a table of appeals", "Girish Kothawala v. State of Punjab", "(2001) 43 SCC 85",
+           top=below_title("<table><tr><td>Appeal</td><td>Citation</td></tr>"
+                           "<tr><td>4 May 2016</td><td>(2016) 49 SCC 84</td></tr></table>")),
+    Report("line breaks below a later case", "Hema Kothawala v. State of Punjab", "(2001) 43 SCC 86",
+           top="<div><b>{title}</b><br>Overruled by (2016) 49 SCC 85<br>{citation}<br>{court}<br>{day}</div>"),
+    Report("an excerpt below a later case", "Jaya Kothawala v. State of Punjab", "(2001) 43 SCC 87",
+           top=below_title(f"<p>Confirmed in (2016) 49 SCC 86</p>{EXCERPT}")),
+    Report("links to the cases before and after it", "Kavita Kothawala v. State of Punjab", "(2001) 43 SCC 88",
+           row="<p>{court}, {day}</p>", top=below_title(
+               '<p><a href="?doc=1">(2001) 43 SCC 70</a> | <a href="?doc=2">(2001) 43 SCC 95</a></p>')),
+    Report("the court under appeal", "Lalit Kothawala v. State of Punjab", "(2011) 51 SCC 936",
+           date=(2011, 3, 5), **above("<p>High Court of Madras, 2009 SCC OnLine Mad 9003</p>")),
+    Report("both courts, each with its citation", "Meera Kothawala v. State of Punjab", "(2011) 51 SCC 937",
+           row="<p>{court}, {day}</p>", date=(2011, 3, 5),
+           top="<h1>{title}</h1><p>High Court of Madras, 2009 SCC OnLine Mad 9004</p><p>{court}, {citation}</p>"
+               "<p>{day}</p>"),
+    Report("a later case above the number of the appeal", "Mohan Kothawala v. State of Punjab", "(2011) 51 SCC 938",
+           row="<p>Modified in (2016) 49 SCC 88</p><p>Civil Appeal No. 9 of 2010, {citation}</p><p>{court}, {day}</p>",
+           top="<h1>{title}</h1><p>Modified in (2016) 49 SCC 88</p><p>Civil Appeal No. 9 of 2010, {citation}</p>"
+               "<p>{court}, {day}</p>"),
+    Report("the page names only a later case", "Naveen Kothawala v. State of Punjab", "(2011) 51 SCC 939", told=(),
+           top="<h1>{title}</h1><p>Confirmed in (2016) 49 SCC 87</p><p>{court}</p><p>{day}</p>"),
 
     Report("the row has only another row's citation", "Padma Jantrekar v. Long Meadow Dairy", "(2002) 44 SCC 901",
            row="<p>Follows (1999) 49 SCC 301(1)</p><p>{court} &middot; {day}</p>"),
@@ -141,6 +186,8 @@ of what grows there before the term has come to its end …</p>""")),
            row="<p>{citation}, {day}</p>"),
     Report("the court itself is a party", "Usha Gandhirajan v. Registrar, High Court of Madras", "2008 SCC Mad 9905",
            "High Court of Madras"),
+    Report("a court with commas in its name", "Vinod Gandhirajan v. Collector", "2008 SCC CESTAT 9906",
+           "Customs, Excise and Service Tax Appellate Tribunal"),
     Report("words of treatment among the parties", "Citizens against Usury v. Applied Dyes", "(2013) 53 SCC 905"),
     Report("the head of a certified copy", "Bimal Ostwalia v. State of Kerala", "2019 INSC 9677", date=(2019, 3, 3),
            top="<p>IN THE SUPREME COURT OF INDIA</p><p>CIVIL APPELLATE JURISDICTION</p><p>2019 INSC 9677</p>"
@@ -154,6 +201,8 @@ of what grows there before the term has come to its end …</p>""")),
            top="<h1>{title}</h1><table><tr><td>Lower Court Date</td><td>4 May 1996</td></tr><tr><td>Court Name</td>"
                "<td>{court}</td></tr><tr><td>Date</td><td>{day}</td></tr><tr><td>Citation</td><td>{citation}</td></tr>"
                "</table>"),
+    Report("a top that only line breaks part", "Esha Lokhandvala v. State of Kerala", "(2009) 49 SCC 911",
+           top="<p>{citation}<br>{court}<br>A. RAO, J.<br>{title}<br>Decided on {day}</p>"),
     Report("parties with numbers", "Chitra Lokhandvala v. State of Kerala", "2019 INSC 9678", date=(2019, 3, 3),
            top="<p>1. Chitra Lokhandvala .. Petitioner</p><p>Vs.</p><p>1. State of Kerala</p>"
                "<p>2. The Collector .. Respondents</p><p>{citation}</p><p>{court}</p><p>{day}</p>"),

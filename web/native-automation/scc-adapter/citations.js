@@ -16,8 +16,8 @@ export const CITATION = new RegExp([
   `[([]${YEAR}[)\\]] \\d{1,3}(?: [A-Z][A-Za-z.]*){1,3}${PAGE}`,
   // "AIR 1973 SC 1461", "ILR (1968) 1 Del 59"
   `\\b(?:[A-Z]{2,}|(?:[A-Z]\\.){2,}) ${ANY_YEAR}${VOLUME}${REPORTER}{1,4}${PAGE}`,
-  // "262 (2019) DLT 123"
-  `\\b\\d{1,3} \\(${YEAR}\\) (?!SCC)[A-Z]{2,5}${PAGE}`,
+  // "262 (2019) DLT 123", "IV (2019) CPJ 123"
+  `\\b(?:\\d{1,3}|[IVX]{1,5}) \\(${YEAR}\\) (?!SCC)[A-Z]{2,5}${PAGE}`,
   // "ILR 25 Cal 901"
   `\\bI\\.?L\\.?R\\.? \\d{1,3}${REPORTER}${PAGE}`,
   // "MANU/SC/0123/2019"

@@ -3,7 +3,8 @@
 import { wording } from "./wording.js";
 import { BLOCKS, isProse, linesOf } from "./text.js";
 import { citationsIn, withoutCitations } from "./citations.js";
-import { factsOf, ownPart, ownTexts, partiesIn } from "./facts.js";
+import { factsOf, ownPart, partiesIn } from "./facts.js";
+import { leadsToName } from "./doubt.js";
 import { enterSection, openerOf, QUOTATIONS, rankOf } from "./sections.js";
 import { numbered, numberOf, numbersGoOn } from "./numbers.js";
 
@@ -17,6 +18,13 @@ function isText(element) {
   return !isHidden || (element.matches(BLOCKS) && !element.closest("p") && Boolean(openerOf(element)));
 }
 
+/** Whether a line goes on in the next: typed ones break off anywhere, and parties on either side of "versus". */
+function isBroken(text, next) {
+  const isVersus = (part) => wording.versus.test(part);
+  if (isVersus(text) || isVersus(next)) return false;
+  return /[([][^)\]]*$|,$|\b\p{Ll}{1,3}\.?$/u.test(text) || [text.split(" ").at(-1), next.split(" ")[0]].some(isVersus);
+}
+
 /** The texts of a document, each as long as its block goes on. */
 function blocksOf(root) {
   const blocks = [];
@@ -24,8 +32,14 @@ function blocksOf(root) {
     const last = blocks.at(-1);
     // Some pages have no paragraphs, only line breaks.
     const begins = breaks > 1 || (breaks && !block.matches("p") && /^\d{1,4}[.)] ?[^\d ]/.test(text));
-    if (last?.block === block && !begins) last.text += ` ${text}`;
-    else if (!block.closest(FRAMEWORK)) blocks.push({ text, block });
+    if (last?.block === block && !begins) {
+      last.text += ` ${text}`;
+      const line = last.lines.at(-1);
+      if (breaks && !isBroken(line.text, text)) last.lines.push({ text, block });
+      else line.text += ` ${text}`;
+    } else if (!block.closest(FRAMEWORK)) {
+      blocks.push({ text, block, lines: [{ text, block }] });
+    }
   }
   return blocks;
 }
@@ -65,7 +79,7 @@ function partsOf(blocks) {
   let beside = null;
   const parties = lastParty(blocks);
   // An excerpt can stand above the citation.
-  const isCited = ({ text }) => citationsIn(ownTexts([text], "")[0]).length > 0;
+  const isCited = (line) => citationsIn(line.text).length > 0 && Boolean(factsOf([line], "").citation);
   const isAbove = (index) => !top.some(isCited) && blocks.slice(index + 1, index + 9).some(isCited);
 
   for (const [index, each] of blocks.entries()) {
@@ -81,11 +95,11 @@ function partsOf(blocks) {
       const isLong = withoutCitations(text).length >= 250;
       const tellsPlace = wording.headnote.test(text);
       const isHeadnote = (tellsPlace && !mark) || ((tellsPlace || isLong) && wording.catchwords.test(text));
-      const begins = !isHeadnote && ((mark && index > parties) || (isLong && !isAbove(index)));
+      const begins = !isHeadnote && ((mark && index > parties && !isCited(each)) || (isLong && !isAbove(index)));
       if (!open.at(-1)?.section && begins) open.push({ section: "judgment" });
       const kind = open.at(-1)?.section ?? (isHeadnote && "headnote");
       if (kind) paragraphs.push({ kind, text, block, mark });
-      else if (!isLong) top.push(each);
+      else if (!isLong) top.push(...(rankOf(each) ? [each] : each.lines));
     }
   }
   return { top, paragraphs };
@@ -109,7 +123,11 @@ function joinParties(lines) {
 function describe(top, paragraphs) {
   const isName = (line) => withoutCitations(line.text).length < 250 &&
     wording.parties.test(rankOf(line) ? line.text : ownPart(line.text));
-  const names = top.filter(isName).sort((one, other) => (rankOf(one) ?? 9) - (rankOf(other) ?? 9));
+  // "Confirmed in Orchard v. Overseers, (2016) 4 SCC 77" names another case.
+  const isReference = ({ text, block }) =>
+    citationsIn(text).length > 0 && (leadsToName(text) || Boolean(block.querySelector("a[href]")));
+  const place = (line) => rankOf(line) ?? (isReference(line) ? 10 : 9);
+  const names = top.filter(isName).sort((one, other) => place(one) - place(other));
   const title = names[0] ?? top.find(rankOf);
   // What follows the title tells more than what stands above it, such as a menu.
   const at = top.indexOf(title);

@@ -1,8 +1,9 @@
 // What lines about a case tell of it: its parties, citation, court and date.
 
 import { wording } from "./wording.js";
-import { isProse, sentenceWords, tidy } from "./text.js";
+import { isProse, tidy } from "./text.js";
 import { CITATION, citationKey, citationsIn, DATE, datesIn, withoutCitations } from "./citations.js";
+import { citedIn, columnName, factsIn, isColumnName, isCourt, likelyOf } from "./doubt.js";
 
 /** Whether two texts name the same parties, one of them perhaps more briefly. */
 export function sameParties(one, other) {
@@ -31,8 +32,7 @@ export function ownTexts(texts, title) {
     }
     const own = ownPart(text);
     leadsOn = leadsToAnother(text);
-    const isSentence = isProse(text) || (citationsIn(own).length > 0 && sentenceWords(own).length > 0);
-    return isSentence || (hasParties && !sameParties(own, title)) ? "" : own;
+    return isProse(text) || (hasParties && !sameParties(own, title)) ? "" : own;
   });
 }
 
@@ -51,14 +51,34 @@ function decisionDate(texts) {
   return (dates.find(({ label }) => wording.decided.test(label)) ?? dates[0])?.date ?? "";
 }
 
-/** What the lines about a document tell of it, beside its title. */
-export function factsOf(lines, title) {
+/**
+ * The citation of a case, and all that are surely its own. The doubtful ones count only for whoever knows one of them
+ * from elsewhere. `named` is what the page itself calls the citation, perhaps in an unusual form.
+ */
+function citationsOf(cited, named) {
+  const isUnusual = /\p{L}/u.test(named) && /\d/.test(named) && !citationsIn(named).length;
+  const [sure, likely, ...others] = [0, 1, 2, 3].map((doubt) =>
+    cited.filter((each) => each.doubt === doubt).map(({ citation }) => citation));
+  return {
+    citation: sure[0] ?? (isUnusual ? named : likely[0] ?? ""),
+    citations: sure,
+    doubtful: [...likely, ...(sure.length ? [] : others.flat())],
+  };
+}
+
+/** What the lines about a document tell of it, beside its title. `address` is where the title leads. */
+export function factsOf(about, title, address) {
+  const lines = about.filter(({ block }) => !isColumnName(block));
   const texts = lines.map(({ text, block }) => {
-    const cell = block.closest("td");
-    const heading = cell?.closest("table").tHead?.rows[0]?.cells[cell.cellIndex];
-    return heading ? `${tidy(heading.textContent)}: ${text}` : text;
+    const column = columnName(block);
+    return column ? `${column}: ${text}` : text;
   });
   const own = ownTexts(texts, title);
+  const cited = [
+    ...citationsIn(title).map((citation) => ({ citation, doubt: 0 })),
+    ...citedIn(lines, own, { title, address, date: decisionDate([title, ...own]) }),
+  ];
+  const likely = likelyOf(lines, own, cited);
   const labelled = (label) => {
     for (const [index, text] of own.entries()) {
       if (!label.test(text)) continue;
@@ -68,11 +88,8 @@ export function factsOf(lines, title) {
     }
     return undefined;
   };
-  // Several facts can stand in one line, with dots, commas or dashes between them. A party can be a court.
-  const single = own.filter((text) => !wording.parties.test(text)).flatMap((text) =>
-    text.replace(CITATION, "|").replace(DATE, "|").split(/\s*[|·•;,]\s*|\s[–—-]\s/)).filter(Boolean);
-  const isCourt = (text) =>
-    text.length < 100 && wording.court.test(text) && !/\d/.test(text) && !sentenceWords(text).length;
+  // A party can be a court.
+  const single = [...likely, ...own].filter((text) => !wording.parties.test(text)).flatMap(factsIn);
   const court = labelled(wording.labels.court) || single.find(isCourt)?.replace(wording.inThe, "") || "";
   // Such as "Notes" among the page's tools
   const isLink = (text) => lines.some(({ block }) =>
@@ -82,13 +99,10 @@ export function factsOf(lines, title) {
     (!court || (wording.otherKind.exec(text)[0] === text && !wording.law.test(text)));
   const isKind = (text) => text.length < 40 && !wording.day.test(text) &&
     (wording.judgement.test(text) || isOtherKind(text));
-  const citations = citationsIn([title, ...own].join("\n"));
-  const named = labelled(wording.labels.citation) ?? "";
   return {
-    citations,
-    citation: /\p{L}/u.test(named) && /\d/.test(named) ? named : citations[0] ?? "",
+    ...citationsOf(cited, labelled(wording.labels.citation) ?? ""),
     court,
-    date: decisionDate([title, ...own]),
+    date: decisionDate([title, ...likely]) || decisionDate([title, ...own]),
     dates: datesIn([title, ...texts].join("\n")),
     kind: labelled(wording.labels.kind) ?? single.find(isKind) ?? "",
     caseNumber: labelled(wording.labels.caseNumber) ?? texts.find((each) => wording.caseNumber.test(each)) ?? "",

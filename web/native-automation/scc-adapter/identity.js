@@ -10,7 +10,9 @@ export const expectation = ({ doi, documentId, expectedCitation, expectedDate, e
   key: expectedKey ?? "",
 });
 
-export const ownKeys = ({ citation, citations }) => [...keysOf(citation), ...citations.map(citationKey)];
+/** Doubtful ones count, too: whoever looks for one here knows it from the list or a stored source. */
+export const ownKeys = ({ citation, citations, doubtful }) =>
+  [...keysOf(citation), ...citations.map(citationKey), ...doubtful.map(citationKey)];
 
 /**
  * Whether a document has such a citation. Records of earlier years cut some, as to "(1999) 9 SCC 301" without the
@@ -33,14 +35,21 @@ export function agrees(read, { documentId, citation, date }) {
   return sameDay && keysOf(citation).some((key) => isOwn(read, key, documentId));
 }
 
+/** Whichever search or document id has led here, the judgement itself names its citation. */
+function keyOf(read, { citation, key, documentId }) {
+  if (key && isOwn(read, key, documentId)) return key;
+  const isListed = (own) => keysOf(citation).includes(citationKey(own));
+  // Then the first one on the page may be another case's.
+  const isDoubtful = read.doubtful.some(isListed) && !read.citations.some(isListed);
+  return keysOf((!isDoubtful && read.citation) || citation)[0] ?? "";
+}
+
 export const identityOf = (read, expected) => ({
   version: 1,
   verified: agrees(read, expected),
   documentId: expected.documentId || read.documentId,
   citation: expected.citation || read.citation,
-  // Whichever search or document id has led here, the judgement itself names its citation.
-  key: expected.key && isOwn(read, expected.key, expected.documentId) ? expected.key
-    : keysOf(read.citation || expected.citation)[0] ?? "",
+  key: keyOf(read, expected),
   date: dayIn(read, expected.date) ?? (read.date || expected.date),
 });
 

@@ -7,14 +7,14 @@ import { until } from "./waiting.js";
 import { isAt, paths } from "./navigation.js";
 import { pageLines } from "./text.js";
 import { all, nameOf, PRESSED } from "./controls.js";
-import { citationKey, citationsIn, keysOf } from "./citations.js";
+import { citationsIn, keysOf } from "./citations.js";
 import { sameParties } from "./facts.js";
 import { entryRows, isInEntry } from "./entries.js";
 import { idsIn, readResults, settle } from "./results.js";
 import { facets } from "./filters.js";
 import { sortChoices } from "./order.js";
 import { readDocument } from "./document.js";
-import { agrees, expectation, identityOf, judgmentOf } from "./identity.js";
+import { agrees, expectation, identityOf, judgmentOf, ownKeys } from "./identity.js";
 
 /** Where a judgement is being read beside the list of results, or in its place. */
 function readingPane() {
@@ -44,7 +44,7 @@ export async function openStoredSource(source) {
   const list = await readResults();
   const keys = keysOf(expected.citation);
   const entry = list.find(({ doi }) => doi === expected.documentId) ??
-    list.find(({ citations }) => citations.map(citationKey).some((key) => keys.includes(key)));
+    list.find((each) => ownKeys(each).some((key) => keys.includes(key)));
   if (!entry) return {};
 
   const before = openDocument()?.title;
@@ -68,7 +68,7 @@ export async function awaitDocument() {
 export async function readCitationResult(source) {
   const read = await awaitDocument();
   // A PDF that is being saved gets its name from here or from the print view.
-  const named = ({ citation }) => ({ citation: citationsIn(citation)[0] ?? citation });
+  const named = ({ citation, doubtful }) => ({ citation: citationsIn(citation)[0] ?? (citation || doubtful[0] || "") });
   if (!read?.isJudgement) return { found: false, ...(isAt(paths.print) ? named(readDocument(document.body)) : {}) };
   const sourceIdentity = identityOf(read, expectation(source));
   const own = read.paragraphs.filter(({ kind }) => kind === "judgment");

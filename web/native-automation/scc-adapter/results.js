@@ -135,9 +135,11 @@ export async function readResults() {
   const links = found.map(({ title }) => siteAddress(title));
   const ids = idsIn(links);
   return found.map(({ row, title }, index) => {
-    const facts = factsOf(linesBeside(title, row), nameOf(title));
+    const facts = factsOf(linesBeside(title, row), nameOf(title), title.href);
+    // Nothing else tells which case a row names.
+    const citation = facts.citation || (facts.doubtful[0] ?? "");
     const marked = Object.values(title.dataset).find((value) => /\d/.test(value));
-    const doi = facts.documentId || ids[index] || marked || citationKey(facts.citation);
-    return { ...facts, doi, link: links[index], title: nameOf(title), rank: index + 1, open: title };
+    const doi = facts.documentId || ids[index] || marked || citationKey(citation);
+    return { ...facts, citation, doi, link: links[index], title: nameOf(title), rank: index + 1, open: title };
   });
 }

@@ -111,7 +111,8 @@ export const wording = {
   },
 
   // Documents
-  parties: /\S\s+-?v(\/?s|ersus)?[.-]?\s+\S|^(in )?re\b:? \S|\S, in re\b/i,
+  // "V (2019) CPJ 12" is the fifth volume.
+  parties: /\S\s+-?v(\/?s|ersus)?[.-]?\s+(?!\(\d{4}\))\S|^(in )?re\b:? \S|\S, in re\b/i,
   versus: /^\W*v(\/?s|ersus)?\W*$/i,
   role: /[\s.…_-]*\b(appellant|petitioner|respondent|plaintiff|defendant|applicant|accused)(s|\(s\))?\W*$/i,
   // What leads from a case to others, as in "Overruled by (2005) 1 SCC 1". "|" stands for a citation.
@@ -119,8 +120,8 @@ export const wording = {
     "\\b((overrul|revers|affirm|approv|disapprov|follow|distinguish|explain|consider|doubt|dissent)[a-z]*|" +
     "appl(ied|ying)|rel(ied|ying)|referred|quot(ed|ing)|cit(ed|ing)(?! as)|(up)?held|set aside|see|cf|contra)\\b" +
     "(?=[^·•;]*\\||( also| up)* ?(by|in|on|to|with|from)\\b|\\W*$)|\\b(from|against|arising|impugned)\\b", "i"),
-  inThe: /^(in|before) the /i,
-  leadsOn: /(\b(by|in|on|to|with|from|also)|:)\W*$/i,
+  inThe: /^\W*(in|before) the /i,
+  leadsOn: /(\b(by|in|on|to|with|from|also)( the)?|:)\W*$/i,
   court: /\b(court(?! (name|no|date|fees?)\b)|tribunal|commission|board|authority|privy council|house of lords)\b/i,
   caseNumber: any(
     /\b(appeal|petition|suit|application|case|reference|writ|slp|w\.?p\.?)\b.*\bno\b.*\d/,
@@ -133,7 +134,7 @@ export const wording = {
   law: /^(act|statute|rule|notification|circular|bill|treaty|form)s?$/i,
   labels: {
     documentId: /^(doc(ument)?\.?\s*(id|no|number|identifier)|doi|id)\b\.?/i,
-    citation: /^(equivalent |parallel |neutral )?(citations?|cited as)\b/i,
+    citation: /^(equivalent |parallel |neutral )?(citations?( number)?|cited? as)\b/i,
     court: /^(name of (the )?)?(court|forum)( name)?\b/i,
     kind: /^((kind|type)( of document)?|document (type|kind)|category)\b/i,
     caseNumber: /^(case|appeal|petition)\s*(no|number)s?\b\.?/i,

@@ -1,0 +1,105 @@
+// How far a citation may be another case's. Words that lead to others, as "confirmed in" does, have no end: whatever
+// stands before a citation counts, unless it tells of the case itself.
+
+import { wording } from "./wording.js";
+import { sentenceWords, tidy } from "./text.js";
+import { CITATION, citationsIn, DATE } from "./citations.js";
+
+/** Facts in a line, with dots, commas or dashes between them; "Customs, Excise and …" is the name of one court. */
+export const factsIn = (text) => text.replace(CITATION, "|").replace(DATE, "|")
+  .split(/\s*(?:[|·•;]|,(?! \S+ and ))\s*|\s[–—-]\s/).filter(Boolean);
+
+/** Whether a text leads to a name in it, as "Confirmed by the Supreme Court" does. */
+export const leadsToName = (text) => text.split(/ (?=\p{Lu})/u).some((piece) => wording.leadsOn.test(piece));
+
+export function isCourt(text) {
+  const name = text.replace(wording.inThe, "");
+  return text.length < 100 && wording.court.test(name) && !/\d/.test(name) && !sentenceWords(name).length &&
+    !leadsToName(name);
+}
+
+/** The cell of a table in which a part of the page stands. On old pages one cell holds all. */
+function cellOf(part) {
+  const cell = part.closest("td, th");
+  return cell?.textContent.length < 500 ? cell : null;
+}
+
+/** The cells that name a table's columns: its head, or a first row with the word "Citation" above one. */
+function columnsOf(cell) {
+  const { tHead, rows: [first, second] } = cell.closest("table");
+  const isHead = [...first.cells].some((each, place) => wording.labels.citation.test(tidy(each.textContent)) &&
+    citationsIn(second?.cells[place]?.textContent ?? "").length > 0);
+  return [...(tHead?.rows[0] ?? (isHead ? first : null))?.cells ?? []];
+}
+
+export function isColumnName(part) {
+  const cell = cellOf(part);
+  return Boolean(cell) && columnsOf(cell).includes(cell);
+}
+export function columnName(part) {
+  const cell = cellOf(part);
+  return tidy((cell && columnsOf(cell)[cell.cellIndex]?.textContent) ?? "");
+}
+
+/** What stands before a part: the term that it explains, or the names of the columns and the cells to its left. */
+function besideIn(part) {
+  for (let term = part.closest("dd"); term; term = term.previousElementSibling) {
+    if (term.matches("dt")) return term.textContent;
+  }
+  const cell = cellOf(part);
+  const cells = cell ? [...columnsOf(cell), ...[...cell.parentElement.cells].slice(0, cell.cellIndex)] : [];
+  return cells.map((each) => each.textContent).join(" | ");
+}
+
+/** The line above, or above the list that a line stands in, if it may be a name for what follows. */
+function nameAbove(lines, index) {
+  const item = lines[index].block.closest("li");
+  const isAbove = ({ block }) => block.closest("li") === item || !item?.parentElement.contains(block);
+  const above = lines.slice(0, index).findLast(isAbove)?.text ?? "";
+  return /\d/.test(above) ? "" : above;
+}
+
+/** What in a text is neither one of the parties in the title nor a day, a citation or a name for one. */
+function strangeIn(text, title) {
+  const wordsIn = (some) => some.toLowerCase().match(/[\p{L}\p{M}]+/gu) ?? [];
+  const own = new Set(wordsIn(title));
+  return factsIn(text).flatMap((each) => each.split(/[:()[\]]/)).map(tidy).filter((each) =>
+    wordsIn(each.replace(wording.labels.citation, "")).some((word) => !own.has(word) && !wording.beside.test(word)));
+}
+
+const yearIn = (text) => /\b(1[89]|20)\d\d\b/.exec(text)?.[0];
+
+/**
+ * The citations in what lines say of a case, the likeliest to be its own with the least doubt:
+ * 0 if it stands alone,
+ * 1 behind a court, which can be that of the judgement under appeal, before other words, or below a line that may be a
+ *   name for others,
+ * 2 behind anything else,
+ * 3 if that leads to the citation, or if it is a link, as to the next case in the volume.
+ * `about` has the title of the case, the address to which it leads, and the day of the decision.
+ */
+export function citedIn(lines, texts, { title, address, date }) {
+  const doubtOf = (citation, before, { text, block }, above) => {
+    const isStrange = (each) => strangeIn(each, title).some((fact) => !isCourt(fact));
+    const leadsAway = (link) => link.href !== address && tidy(link.textContent).includes(citation);
+    const leading = `${besideIn(block)} | ${before}`;
+    if ([leading, above].some((each) => isStrange(each) && wording.leadsOn.test(each))) return 3;
+    if ([...block.querySelectorAll("a[href]:not([href^='#'])")].some(leadsAway)) return 3;
+    if (isStrange(leading)) return 2;
+    if (!strangeIn(leading, title).length && !isStrange(above) && !isStrange(text)) return 0;
+    // No report is older than its judgement.
+    return yearIn(citation) < yearIn(date) ? 2 : 1;
+  };
+  return texts.flatMap((text, index) => [...text.matchAll(CITATION)].map(({ 0: citation, index: at }) => {
+    const line = lines[index];
+    return { citation, line, doubt: doubtOf(citation, text.slice(0, at), line, nameAbove(lines, index)) };
+  }));
+}
+
+/** The same texts without those that belong to a less likely citation: the court and the day in its line or row. */
+export function likelyOf(lines, texts, cited) {
+  const least = Math.min(...cited.map(({ doubt }) => doubt));
+  const rowOf = (line) => line.block.closest("tr") ?? line;
+  const others = cited.filter(({ doubt }) => doubt > least).map(({ line }) => rowOf(line));
+  return texts.map((text, index) => (others.includes(rowOf(lines[index])) ? "" : text));
+}
