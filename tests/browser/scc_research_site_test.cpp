@@ -327,7 +327,7 @@ TEST_F(ResearchSite, ShowsSavedSourcesAgainAndVerifiesTheirJudgements) {
 
 /// Whoever misreads one of these reports cites a wrong case, a wrong paragraph or wrong words in court.
 TEST_F(ResearchSite, FindsInHardReportsWhatIsTrueOrLeavesThemOutWithAWarning) {
-  const Json request{{"query", "usufruct"}, {"autonomous", true}, {"topDocuments", 100}, {"maxResults", 100}};
+  const Json request{{"query", "usufruct"}, {"autonomous", true}, {"topDocuments", 300}, {"maxResults", 300}};
   const auto found = await(spawn([&]() -> Task<Json> {
     co_await site.signIn.prepareRun(holder);
     co_await site.search.searchOverview(request, holder);

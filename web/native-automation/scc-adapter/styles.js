@@ -1,6 +1,6 @@
 // What only style sheets hide. A document that was fetched has no layout that could tell.
 
-import { BLOCKS } from "./text.js";
+import { BLOCKS, SILENT } from "./text.js";
 
 // The last three take away what is only meant to be read out.
 const HIDDEN = {
@@ -34,9 +34,13 @@ function readableRulesOf(sheet) {
   }
 }
 
-/** Whether an element stands in the middle of a text. Elsewhere a site can hide everything until its script runs. */
-const isInText = (element) => !element.matches(BLOCKS) && !element.querySelector(BLOCKS) &&
-  [...element.parentElement.childNodes].some((node) => node.nodeType === Node.TEXT_NODE && /\p{L}/u.test(node.data));
+/** Whether an element stands in a text that goes on without it. A site can hide the whole until its script runs. */
+function isInText(element, hidden) {
+  const others = [...element.parentElement.childNodes].filter((node) => node.nodeType === Node.TEXT_NODE ||
+    (node.nodeType === Node.ELEMENT_NODE && !hidden.has(node) && !node.matches(`${BLOCKS}, ${SILENT}`)));
+  return !element.matches(BLOCKS) && !element.querySelector(BLOCKS) &&
+    others.some(({ textContent }) => /\p{L}/u.test(textContent));
+}
 
 /** What the style sheets of a fetched document, and those of the page around it, hide within its paragraphs. */
 export function hiddenWithin(root) {
@@ -53,6 +57,6 @@ export function hiddenWithin(root) {
         else found.delete(element);
       }
     }
-    return [...found].filter(isInText);
+    return [...found].filter((element) => isInText(element, found));
   }));
 }
