@@ -3,9 +3,9 @@
 import { wording } from "./wording.js";
 import { isProse } from "./text.js";
 
-// By how many paragraphs a count must be longer to be believed where a number is missing or may be quoted…
+// What speaks against a count, measured in paragraphs: a missing number, or one that may be quoted…
 const DOUBT = 2;
-// … and where it may be a list: few have more items.
+// … and that it may be a list, few of which have more items.
 const LIST = 12;
 
 /** Whether a list or a quotation follows a text. The first line can also tell who speaks. */
@@ -61,12 +61,12 @@ function isListIn(paragraphs, count) {
 
 /** Whether a number of a count may as well be that of another paragraph. */
 function isDoubtful(count, index, other) {
-  const { number, score } = count[index];
+  const { number, place, score } = count[index];
   const end = count.at(-1);
   const isBelow = other.place > end.place && !other.isList;
   // Perhaps the count goes on there, and the numbers above are quoted.
   if (isBelow && other.first > 1 && end.number - other.number < LIST) return number >= other.number;
-  const isBetween = other.place > (count[index - 1]?.place ?? -1) && other.place < (count[index + 1] ?? end).place;
+  const isBetween = other.place > (count[index - 1]?.place ?? -1) && other.place < place;
   return number === other.number && (isBelow || isBetween || other.score >= score);
 }
 

@@ -14,9 +14,9 @@ const FRAMEWORK = "nav, footer, [role=navigation], [role=contentinfo], [role=ban
 function isText(element) {
   const style = element.ownerDocument === document ? getComputedStyle(element) : element.style;
   if (style?.textDecorationLine?.includes("line-through")) return false;
-  if (!element.matches(BLOCKS) && style && hides(style)) return false;
+  if (!element.matches(BLOCKS)) return !element.hidden && !hides(style);
   const isHidden = element.hidden || style?.display === "none" || style?.visibility === "hidden";
-  return !isHidden || (element.matches(BLOCKS) && !element.closest("p") && Boolean(openerOf(element)));
+  return !isHidden || (!element.closest("p") && Boolean(openerOf(element)));
 }
 
 /** The texts of a document, each as long as its block goes on. */

@@ -12,7 +12,7 @@ const HIDDEN = {
 };
 
 export const hides = (style) =>
-  Object.entries(HIDDEN).some(([property, isHidden]) => isHidden.test(style.getPropertyValue(property)));
+  Object.entries(HIDDEN).some(([property, isHidden]) => isHidden.test(style?.getPropertyValue(property)));
 
 /** The rules of a style sheet, or of a group in one, as far as they hold on this screen. */
 function rulesOf(group) {
@@ -34,6 +34,12 @@ function readableRulesOf(sheet) {
   }
 }
 
+/** Of two rules the heavier one holds: it is important, or names more ids, classes and the like. Else the later does. */
+function weightOf({ selectorText, style }, property) {
+  const parts = selectorText.split(",").map((part) => part.replace(/#/g, "..........").match(/[.[:]/g)?.length ?? 0);
+  return (style.getPropertyPriority(property) ? 1000 : 0) + Math.max(...parts);
+}
+
 /** Whether an element stands in a text that goes on without it. A site can hide the whole until its script runs. */
 function isInText(element, hidden) {
   const others = [...element.parentElement.childNodes].filter((node) => node.nodeType === Node.TEXT_NODE ||
@@ -47,16 +53,15 @@ export function hiddenWithin(root) {
   const own = [...root.ownerDocument.querySelectorAll("style")].map(({ sheet }) => sheet);
   const rules = [...document.styleSheets, ...own].flatMap(readableRulesOf);
   return new Set(Object.entries(HIDDEN).flatMap(([property, isHidden]) => {
-    const found = new Set();
-    const told = rules.filter(({ style }) => style.getPropertyValue(property));
-    const isImportant = ({ style }) => Number(style.getPropertyPriority(property) === "important");
-    for (const { selectorText, style } of told.sort((one, other) => isImportant(one) - isImportant(other))) {
-      const hides = isHidden.test(style.getPropertyValue(property));
-      for (const element of hides || found.size ? root.querySelectorAll(selectorText) : []) {
-        if (hides) found.add(element);
-        else found.delete(element);
-      }
+    const telling = rules.flatMap((rule) => {
+      const value = rule.style.getPropertyValue(property);
+      return value ? { rule, conceals: isHidden.test(value), weight: weightOf(rule, property) } : [];
+    });
+    const hidden = new Set();
+    for (const { rule, conceals } of telling.sort((one, other) => one.weight - other.weight)) {
+      if (!conceals && !hidden.size) continue;
+      for (const element of root.querySelectorAll(rule.selectorText)) hidden[conceals ? "add" : "delete"](element);
     }
-    return [...found].filter((element) => isInText(element, found));
+    return [...hidden].filter((element) => isInText(element, hidden));
   }));
 }
