@@ -168,7 +168,7 @@ No usufruct survives<br>its owner.<br><br>3. The appeal fails.</div>""", HELD, (
 <p>4. The usufruct ends with the lease.</p>""",
      ("", "5. Penalty.—Whoever sells the usufruct of another is fined."), ("4", "The usufruct ends with the lease.")),
     ("a section of an Act at the end of a short order", numbered(
-        "Leave granted.", "The usufruct ends with the lease.", "Section 4 of the Act reads thus—") + """
+        "Leave granted.", "The usufruct ends with the lease.", "Section 4 of the Act forbids the sale.") + """
 <p>4. Penalty.—Whoever sells the usufruct of another is fined.</p><p>The appeal is dismissed.</p>""",
      HELD, ("", "4. Penalty.—Whoever sells the usufruct of another is fined.")),
     ("a quotation that goes on from the judgement's own numbers", numbered(

@@ -45,7 +45,7 @@ function countsOf(paragraphs, form) {
       const score = before.score - missing * DOUBT - (goesOn && before !== last ? LIST : 0);
       if (score > each.score) Object.assign(each, { score, before });
     }
-    each.score += isAnnounced ? 1 - DOUBT : 1;
+    each.score += isAnnounced || wording.provision.test(mark.rest) ? 1 - DOUBT : 1;
     found.push(each);
   }
   return found;

@@ -34,7 +34,7 @@ function readableRulesOf(sheet) {
   }
 }
 
-/** Of two rules the heavier one holds: it is important, or names more ids, classes and the like. Else the later does. */
+/** The heavier of two rules holds: it is important, or names more ids, classes and the like. Else the later does. */
 function weightOf({ selectorText, style }, property) {
   const parts = selectorText.split(",").map((part) => part.replace(/#/g, "..........").match(/[.[:]/g)?.length ?? 0);
   return (style.getPropertyPriority(property) ? 1000 : 0) + Math.max(...parts);
