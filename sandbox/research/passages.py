@@ -162,6 +162,52 @@ No usufruct survives<br>its owner.<br><br>3. The appeal fails.</div>""", HELD, (
 <h2>Judgment</h2><ol><li>Leave granted.</li></ol>
 <blockquote><ol><li>A usufruct outlives its owner.</li></ol></blockquote>
 <ol start="2"><li>The usufruct ends with the lease.</li></ol>""", ("", "A usufruct outlives its owner."), HELD),
+    ("a section of an Act after which the count goes on", numbered(
+        "Leave granted.", "The land was let with its trees.", "The owner sold them all the same.") + """
+<p>Section 5 of the Act is relevant here.</p><p>5. Penalty.—Whoever sells the usufruct of another is fined.</p>
+<p>4. The usufruct ends with the lease.</p>""",
+     ("", "5. Penalty.—Whoever sells the usufruct of another is fined."), ("4", "The usufruct ends with the lease.")),
+    ("a section of an Act at the end of a short order", numbered(
+        "Leave granted.", "The usufruct ends with the lease.", "Section 4 of the Act forbids the sale.") + """
+<p>4. Penalty.—Whoever sells the usufruct of another is fined.</p><p>The appeal is dismissed.</p>""",
+     HELD, ("", "4. Penalty.—Whoever sells the usufruct of another is fined.")),
+    ("a quotation that goes on from the judgement's own numbers", numbered(
+        "Leave granted.", "The usufruct ends with the lease.") + """
+<p>We may quote what this Court has said before.</p><p>3. The trees are part of the land.</p>
+<p>4. They have a price.</p><p>5. Nobody need pay it.</p><p>6. No usufruct survives its owner.</p>
+<p>3. We agree that no usufruct can.</p>""",
+     HELD, ("", "6. No usufruct survives its owner."), ("", "3. We agree that no usufruct can.")),
+    ("questions in a short order without numbers", """
+<h2>Order</h2><p>The tenant sold the fruit of the land for a year.</p><p>These questions arise:</p>
+<p>(1) Whether a usufruct can be sold by the tenant.</p><p>(2) Whether it ends.</p><p>(3) Whether rent is due.</p>
+<p>The usufruct ends with the lease, and the rest needs no answer.</p>""",
+     ("", "(1) Whether a usufruct can be sold by the tenant."),
+     ("", "The usufruct ends with the lease, and the rest needs no answer.")),
+    ("more questions than the judgement has paragraphs", numbered("Leave granted.", "Four questions arise.") + """
+<p>(1) Whether a usufruct can be sold by the tenant.</p><p>(2) Whether it ends.</p><p>(3) Whether rent is due.</p>
+<p>(4) Whether the suit is in time.</p><p>3. The usufruct ends with the lease.</p>""",
+     ("", "(1) Whether a usufruct can be sold by the tenant."), ("3", "The usufruct ends with the lease.")),
+    ("more directions than the judgement has paragraphs", numbered(
+        "Leave granted.", "The usufruct ends with the lease.", "We pass the following order:") + """
+<p>1. The appeal is allowed.</p><p>2. The tenant leaves the land.</p><p>3. The owner pays for the trees.</p>
+<p>4. The owner gets the usufruct of this year.</p><p>5. There is no order as to costs.</p>""",
+     HELD, ("", "4. The owner gets the usufruct of this year.")),
+    ("a schedule below a decree without numbers", """
+<h2>Judgment</h2><p>The usufruct ends with the lease, and the suit is decreed.</p><p>SCHEDULE</p>
+<p>1. The orchard at Devpura with its usufruct.</p><p>2. Its well.</p>""",
+     ("", "The usufruct ends with the lease, and the suit is decreed."),
+     ("", "1. The orchard at Devpura with its usufruct.")),
+    ("a schedule that goes on with the numbers", numbered("Leave granted.", "The usufruct ends with the lease.") + """
+<p>Schedule of property</p><p>3. The orchard at Devpura with its usufruct.</p>""",
+     HELD, ("", "3. The orchard at Devpura with its usufruct.")),
+    ("a quotation that is never closed", numbered(
+        "The lease speaks of “the fruit of the trees.", "The usufruct ends with the lease.",
+        "The owner calls it “his own”.", "No usufruct survives its owner."),
+     HELD, ("4", "No usufruct survives its owner.")),
+    ("a typed quotation that is never closed, before one that is", numbered(
+        'The lease tells of "the fruit of the trees.', "The usufruct ends with the lease.", "This Court said:") + """
+<p>"9. No usufruct survives its owner.</p><p>10. It ends with the usufruct of the land."</p><p>4. We agree.</p>""",
+     HELD, ("", '"9. No usufruct survives its owner.'), ("", '10. It ends with the usufruct of the land."')),
 )
 
 WORDS = (
@@ -179,6 +225,22 @@ The usufruct <s>outlives</s> <span hidden>never</span><span style="display: none
     ("numbers and words in pieces", numbered("Leave granted.", """
 Under Section <b>30</b><b>2</b> the usu<i>fruct</i> ends when <span>the lea</span><span>se</span> ends."""),
      ("2", "Under Section 302 the usufruct ends when the lease ends.")),
+    ("a number in pieces within its sentence", numbered("Leave granted.", """
+<span>Selling a usufruct is punished under Section 30</span><span>2 with a fine of Rs 5</span><span>,000</span>."""),
+     ("2", "Selling a usufruct is punished under Section 302 with a fine of Rs 5,000.")),
+    ("a paragraph that begins with a number in pieces", numbered("Leave granted.", """
+<span>Section 30</span><span>2 of the Act gives a usufruct (</span><b>for life</b><i>), and no more</i>."""),
+     ("2", "Section 302 of the Act gives a usufruct (for life), and no more.")),
+    ("words that are only read out", numbered("Leave granted.", """
+The usufruct was <a href="#a">seized<span class="~spoken"> (opens in a new window)</span></a> without a warrant."""),
+     ("2", "The usufruct was seized without a warrant.")),
+    ("words that the document's own styles hide", """
+<style>.tip, .late {{ display: none }} @media print {{ .link {{ display: none }} }}</style>""" + numbered("""
+The usufruct <span class="tip">see the glossary</span> ends <span class="link">with the lease</span>.""", """
+<span class="late">No usufruct survives its owner.</span>""") + """
+<div class="late"><p>3. There is no usufruct of a right of way.</p></div>""",
+     ("1", "The usufruct ends with the lease."), ("2", "No usufruct survives its owner."),
+     ("3", "There is no usufruct of a right of way.")),
     ("a court that does not subscribe to a view", numbered(
         "It was held that a usufruct outlives the lease.",
         "We are unable to subscribe to the view that a usufruct outlives the lease.") + """

@@ -6,6 +6,7 @@ import { citationsIn, withoutCitations } from "./citations.js";
 import { factsOf, ownPart, partiesIn } from "./facts.js";
 import { leadsToName } from "./doubt.js";
 import { enterSection, openerOf, QUOTATIONS, rankOf } from "./sections.js";
+import { hiddenWithin, hides } from "./styles.js";
 import { numbered, numberOf, numbersGoOn } from "./numbers.js";
 
 const FRAMEWORK = "nav, footer, [role=navigation], [role=contentinfo], [role=banner], body > header";
@@ -14,8 +15,9 @@ const FRAMEWORK = "nav, footer, [role=navigation], [role=contentinfo], [role=ban
 function isText(element) {
   const style = element.ownerDocument === document ? getComputedStyle(element) : element.style;
   if (style?.textDecorationLine?.includes("line-through")) return false;
+  if (!element.matches(BLOCKS)) return !element.hidden && !hides(style);
   const isHidden = element.hidden || style?.display === "none" || style?.visibility === "hidden";
-  return !isHidden || (element.matches(BLOCKS) && !element.closest("p") && Boolean(openerOf(element)));
+  return !isHidden || (!element.closest("p") && Boolean(openerOf(element)));
 }
 
 /** Whether a line goes on in the next: typed ones break off anywhere, and parties on either side of "versus". */
@@ -28,7 +30,8 @@ function isBroken(text, next) {
 /** The texts of a document, each as long as its block goes on. */
 function blocksOf(root) {
   const blocks = [];
-  for (const { text, block, breaks } of linesOf(root, isText)) {
+  const hidden = root.ownerDocument === document ? new Set() : hiddenWithin(root);
+  for (const { text, block, breaks } of linesOf(root, (element) => isText(element) && !hidden.has(element))) {
     const last = blocks.at(-1);
     // Some pages have no paragraphs, only line breaks.
     const begins = breaks > 1 || (breaks && !block.matches("p") && /^\d{1,4}[.)] ?[^\d ]/.test(text));
@@ -45,15 +48,27 @@ function blocksOf(root) {
 }
 
 const OPENS_QUOTATION = /^["“‘'«]/;
+const quotationMarks = ({ text }) => [...text.matchAll(/(“|(?<![^\s([—–:-])"(?=\S))|[”"]/g)];
+
+/** The texts that leave a quotation open which a later one ends. Some are never closed: they end with their text. */
+function openQuotations(blocks) {
+  const open = new Set();
+  let closing = 0;  // Marks further down that no mark has opened there.
+  for (const each of blocks.filter(({ block }) => !block.closest(QUOTATIONS)).toReversed()) {
+    const marks = quotationMarks(each);
+    if (closing && marks.at(-1)?.[1]) open.add(each);
+    for (const [, opens] of marks.toReversed()) closing = opens ? Math.max(0, closing - 1) : closing + 1;
+  }
+  return open;
+}
 
 /** Tells of one text after another whether it begins in a quotation, which an earlier one can have opened. */
-function quotationReader() {
+function quotationReader(quotations) {
   let isOpen = false;
-  return ({ text, block }) => {
-    if (block.closest(QUOTATIONS)) return true;
-    const isQuoted = isOpen || OPENS_QUOTATION.test(text);
-    const last = [...text.matchAll(/(“|(?<![^\s([—–:-])"(?=\S))|[”"]/g)].at(-1);
-    if (last) isOpen = Boolean(last[1]);
+  return (each) => {
+    if (each.block.closest(QUOTATIONS)) return true;
+    const isQuoted = isOpen || OPENS_QUOTATION.test(each.text);
+    if (quotationMarks(each).length) isOpen = quotations.has(each);
     return isQuoted;
   };
 }
@@ -75,7 +90,8 @@ function partsOf(blocks) {
   const top = [];
   const paragraphs = [];
   const open = [];  // The sections, the outermost first.
-  let isQuoted = quotationReader();
+  const quotations = openQuotations(blocks);
+  let isQuoted = quotationReader(quotations);
   let beside = null;
   const parties = lastParty(blocks);
   // An excerpt can stand above the citation.
@@ -86,7 +102,7 @@ function partsOf(blocks) {
     const { text, block } = each;
     const next = blocks[index + 1]?.text ?? "";
     if (enterSection({ ...each, next }, open, (rank) => numbersGoOn(paragraphs, blocks.slice(index + 1), rank))) {
-      isQuoted = quotationReader();
+      isQuoted = quotationReader(quotations);
     } else if (/^\d{1,4}[.)]?$/.test(text)) {
       beside = { number: parseInt(text, 10), row: block.closest("tr") };
     } else if (!isNotice(each)) {

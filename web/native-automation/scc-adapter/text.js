@@ -29,10 +29,14 @@ export const shown = (element) =>
 /** Whether an element begins in the middle of a word or number: converted paragraphs are cut into pieces anywhere. */
 function goesOn({ text, block }, element) {
   const next = element.textContent;
-  if (isRaised(element)) return true;
+  if (isRaised(element) || /^(?!\.\.)[,.;:)\]”’]/.test(next) || /[([“‘]$/.test(text)) return true;
   if (/\d$/.test(text) && /^\d/.test(next)) {
     const isNumber = (piece) => /^\d+$/.test(piece);
-    return isProse(block.textContent) && (isNumber(next) || isNumber(element.previousSibling.textContent));
+    // A sentence goes on after the number, as in "Section 30|2 with a fine". Two facts can stand side by side, too.
+    const isSentence = (!/\b\d{4}$/.test(text) && /^\d+\p{Lu}?[\s\d,)]+\p{Ll}/u.test(next)) ||
+      [text, next].every((piece) => sentenceWords(piece).length > 0);
+    return isProse(block.textContent) &&
+      (isSentence || isNumber(next) || isNumber(element.previousSibling.textContent));
   }
   return block.matches("p") && /[\p{L}\p{M}]$/u.test(text.slice(-2)) && /^[\p{Ll}\p{Lo}\p{M}]/u.test(next);
 }

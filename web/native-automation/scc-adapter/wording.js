@@ -172,6 +172,9 @@ export const wording = {
   // Reports print headnotes without a heading, as "Property — Lease — Trees — Held, … (Paras 2 and 3)".
   headnote: /\(Paras? \d[^)]*\)\W*$/,
   catchwords: /^(\P{Ll}[^—–]{1,70} [—–-] ){3}/u,
+  // How sections of an Act begin, such as "Penalty.—Whoever sells…"
+  provision: /^[^.:;]{3,90}\. ?[—–-]/,
+  schedule: /^(the )?(\w+ )?(schedule|annexure|appendix)\b.{0,40}$/i,
   // Where a judgement begins without a heading, as with "Rao, J.— Leave granted."
   delivered: /^the (judge?ment|order|opinion)s? of .{0,60}\b(delivered|pronounced) by\b/i,
   author: /^(?!\(?per\b)[^—–:]{2,60}, ?(a\.? ?)?(c\.? ?)?j\.? ?(\([^)]*\) ?)?[—–:-]+ ?\S.*\p{Ll}{2}/iu,
