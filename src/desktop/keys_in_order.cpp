@@ -13,7 +13,6 @@ namespace velmor {
 namespace {
 
 using namespace std::chrono_literals;
-using Time = std::chrono::steady_clock;
 
 // IBus nearly always answers sooner. Were the window drawn meanwhile, each key would take as long as that
 // does.
@@ -21,94 +20,97 @@ constexpr auto kUsualAnswer = 20ms;
 // After this, IBus hangs.
 constexpr auto kLongestAnswer = 5s;
 
-/// What IBus gives to GTK, and functions of its library. The program itself isn't linked with it.
+/// IBus as GTK knows it. The program isn't linked with its library.
 struct IBus {
-  GObject* bus;
-  gboolean (*isConnected)(GObject* bus);
-  GDBusConnection* (*connection)(GObject* bus);
-  gboolean (*filter)(GtkIMContext* field, GdkEvent* key);
-};
-IBus ibus;
+  GObject* bus = nullptr;
+  GDBusConnection* (*connection)(GObject* bus) = nullptr;
+  gboolean (*filter)(GtkIMContext* field, GdkEvent* key) = nullptr;
+} ibus;
 
-/// Lets keys pass IBus by until the person enters the field anew.
+/// The field does without IBus until a person enters it anew. What they had begun there stays.
 void leaveOut(GtkIMContext* field) { gtk_im_context_focus_out(field); }
 
-/// While it lives, the main loop leaves aside whatever comes from the desktop, such as keys, clicks and a
-/// changed focus: before them stands a source that always has something to do.
+/// While it lives, whatever comes from the desktop waits: keys, clicks, a window's end. The main loop doesn't
+/// get to it, because before it stands something that is always ready.
 class Pause {
  public:
   explicit Pause(GtkIMContext* field)
-      : field_(field), desktop_(g_source_ref(g_main_current_source())), barrier_(g_idle_source_new()) {
-    g_source_set_callback(barrier_, &Pause::pass, this, nullptr);
-    stand(GDK_PRIORITY_EVENTS);
-    g_source_attach(barrier_, nullptr);
+      : field_(field),
+        desktop_(g_source_ref(g_main_current_source())),
+        priority_(g_source_get_priority(desktop_.get())),
+        barrier_(g_idle_source_new()) {
+    g_source_set_callback(barrier_.get(), &Pause::hold, this, nullptr);
+    holdAt(GDK_PRIORITY_EVENTS);
+    g_source_attach(barrier_.get(), nullptr);
   }
   Pause(const Pause&) = delete;
   Pause& operator=(const Pause&) = delete;
   ~Pause() {
-    g_source_destroy(barrier_);
-    g_source_unref(barrier_);
-    g_source_set_priority(desktop_, GDK_PRIORITY_EVENTS);
-    g_source_unref(desktop_);
+    g_source_destroy(barrier_.get());
+    g_source_set_priority(desktop_.get(), priority_);
   }
 
  private:
-  void stand(int priority) {
-    g_source_set_priority(barrier_, priority);
-    g_source_set_priority(desktop_, priority + 1);
+  using Source = Owned<GSource, g_source_unref>;
+
+  void holdAt(int priority) {
+    g_source_set_priority(barrier_.get(), priority);
+    g_source_set_priority(desktop_.get(), priority + 1);
   }
 
-  static gboolean pass(gpointer self) {
+  static gboolean hold(gpointer self) {
     auto& pause = *static_cast<Pause*>(self);
     std::this_thread::sleep_for(1ms);
-    const auto waited = Time::now() - pause.begin_;
-    if (waited > kUsualAnswer) pause.stand(G_PRIORITY_LOW);
+    const auto waited = std::chrono::steady_clock::now() - pause.begin_;
+    if (waited > kUsualAnswer) pause.holdAt(G_PRIORITY_LOW);
     if (waited > kLongestAnswer) pause.hangUp();
     return G_SOURCE_CONTINUE;
   }
 
-  /// Ends the wait: the key then counts as one that means nothing to IBus.
-  void hangUp() {
-    GDBusConnection* connection = ibus.connection(ibus.bus);
-    if (!connection) return;
+  /// GTK then goes on with the key as with one that IBus has no use for.
+  void hangUp() const {
     leaveOut(field_);
-    g_dbus_connection_close(connection, nullptr, nullptr, nullptr);
+    if (auto* line = ibus.connection(ibus.bus)) g_dbus_connection_close(line, nullptr, nullptr, nullptr);
   }
 
   GtkIMContext* const field_;
-  GSource* const desktop_;
-  GSource* const barrier_;
-  const Time::time_point begin_ = Time::now();
+  const Source desktop_;
+  const int priority_;
+  const Source barrier_;
+  const std::chrono::steady_clock::time_point begin_ = std::chrono::steady_clock::now();
 };
 
 gboolean ask(GtkIMContext* context, GdkEvent* key) {
-  const auto field = Ref<GtkIMContext>::keep(context);  // Its window may be closed meanwhile.
-  // IBus would keep the key until it is back, and then lose it.
-  if (!ibus.isConnected(ibus.bus)) leaveOut(field.get());
-  const Pause pause(field.get());
-  return ibus.filter(field.get(), key);
+  const auto field = Ref<GtkIMContext>::keep(context);  // Its window may go meanwhile.
+  // Without a connection IBus keeps the keys, and loses them.
+  if (!ibus.connection(ibus.bus)) leaveOut(context);
+  const Pause pause(context);
+  return ibus.filter(context, key);
 }
 
-template <class Function>
-void find(Function*& function, void* library, const char* name) {
-  function = reinterpret_cast<Function*>(dlsym(library, name));
+/// Steps in between GTK and IBus, if that is what the desktop types with.
+void stepIn() {
+  if (ibus.filter) return;
+  const auto field = Ref<GtkIMContext>::adopt(gtk_im_multicontext_new());
+  gtk_im_context_reset(field.get());  // Loads it.
+  const GType type = g_type_from_name("IBusIMContext");
+  void* library = dlopen("libibus-1.0.so.5", RTLD_LAZY | RTLD_NOLOAD);
+  if (!g_type_class_peek(type) || !library) return;
+  // From 1.5.29 on, which brought this, IBus runs no main loop of its own.
+  if (dlsym(library, "ibus_input_context_post_process_key_event")) return;
+  ibus.connection = reinterpret_cast<decltype(ibus.connection)>(dlsym(library, "ibus_bus_get_connection"));
+  ibus.bus = G_OBJECT(g_object_new(g_type_from_name("IBusBus"), nullptr));  // There is only one.
+  auto* fields = static_cast<GtkIMContextClass*>(g_type_class_ref(type));
+  ibus.filter = std::exchange(fields->filter_keypress, &ask);
 }
 
 }  // namespace
 
 void keepKeysInOrder() {
-  const auto field = Ref<GtkIMContext>::adopt(gtk_im_multicontext_new());
-  gtk_im_context_reset(field.get());  // Loads what the desktop types with.
-  const GType type = g_type_from_name("IBusIMContext");
-  void* library = dlopen("libibus-1.0.so.5", RTLD_LAZY | RTLD_NOLOAD);
-  if (!g_type_class_peek(type) || !library) return;
-  // IBus 1.5.29 brought it, and no longer runs the main loop.
-  if (dlsym(library, "ibus_input_context_post_process_key_event")) return;
-  find(ibus.isConnected, library, "ibus_bus_is_connected");
-  find(ibus.connection, library, "ibus_bus_get_connection");
-  ibus.bus = G_OBJECT(g_object_new(g_type_from_name("IBusBus"), nullptr));  // There is only one.
-  auto* fields = static_cast<GtkIMContextClass*>(g_type_class_ref(type));
-  ibus.filter = std::exchange(fields->filter_keypress, &ask);
+  stepIn();
+  // Some desktops turn to IBus when a person adds a language.
+  connect<void(GtkSettings*, GParamSpec*)>(gtk_settings_get_default(), "notify::gtk-im-module",
+                                           [](auto*, auto*) { stepIn(); });
 }
 
 }  // namespace velmor

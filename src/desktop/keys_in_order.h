@@ -2,8 +2,9 @@
 
 namespace velmor {
 
-/// Makes what is typed in any window of the program arrive in its order, also through the IBus of Debian 12.
-/// To be called once, after GTK has begun.
+/// Makes each key wait until IBus has answered the one before it, in all windows. The IBus of Debian 12 lets
+/// the next one overtake, and part of a password ends up in the field before. To be called once, after GTK
+/// has begun.
 void keepKeysInOrder();
 
 }  // namespace velmor
