@@ -88,11 +88,11 @@ gboolean ask(GtkIMContext* context, GdkEvent* key) {
   return ibus.filter(context, key);
 }
 
-/// Steps in between GTK and IBus, if that is what the desktop types with.
+/// Steps in between GTK and IBus, if the desktop types with that.
 void stepIn() {
   if (ibus.filter) return;
   const auto field = Ref<GtkIMContext>::adopt(gtk_im_multicontext_new());
-  gtk_im_context_reset(field.get());  // Loads it.
+  gtk_im_context_reset(field.get());  // Loads what the desktop types with.
   const GType type = g_type_from_name("IBusIMContext");
   void* library = dlopen("libibus-1.0.so.5", RTLD_LAZY | RTLD_NOLOAD);
   if (!g_type_class_peek(type) || !library) return;
