@@ -16,6 +16,7 @@
 #include "app/interrupted_work.h"
 #include "core/url.h"
 #include "desktop/bring_to_front.h"
+#include "desktop/keys_in_order.h"
 #include "desktop/printing.h"
 #include "desktop/visible_focus.h"
 #include "desktop/web_obstacle.h"
@@ -101,6 +102,7 @@ void DesktopApp::runProcess(int count, char** arguments) {
   mallopt(M_ARENA_MAX, 2);
   // Otherwise a second launch would not pass on the desktop's leave to bring the window to the front.
   gtk_init();
+  keepKeysInOrder();
   OfflineKeychain::connectAhead();
   webObstacle_ = std::async(std::launch::async, &webObstacle);
   const int code = run(count, arguments);
