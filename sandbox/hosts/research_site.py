@@ -160,7 +160,7 @@ class ResearchSite:
         design = self._accounts.design
         if design.refusal and int(document.id) % design.refuses == 0:
             return self._page(request, "Sorry", f'<div class="~panel">{design.refusal}</div>')
-        terms = request.query.get("find", "").split(",")
+        terms = request.query.get("find", "").split(",") if design.marks else ()
         save = pages.SAVE.format(id=document.id, target='target="_blank"' if self._window_for_print() else "")
         if request.query.get("view") != "reader":
             shown = pages.view(document, terms, save)

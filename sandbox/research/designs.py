@@ -28,6 +28,7 @@ class Design:
     refusal: str = ""  # in place of a document
     refuses: int = 1  # every second, third… document
     text_after: int = 0  # follows the title
+    marks: bool = True  # the words that were sought
 
     # Whoever signs in
     fault: str = ""
@@ -47,6 +48,7 @@ DESIGNS = {
     "latest above": Design(above="Latest judgments", list_after=2000),
     "latest beside": Design(beside="Recently added", list_after=2000),
     "popular below": Design(below="Popular judgments"),
+    "editor's picks": Design(above="Editor's picks", list_after=2000, marks=False),
     "next 10": Design(portion=10),
     "reported clicks": Design(reports_clicks=True, list_after=2500, keeps_list=True),
     "daily limit": Design(refusal=LIMIT),

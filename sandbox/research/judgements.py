@@ -53,7 +53,7 @@ class Document:
 
     def printed(self, pages, remark=""):
         """The PDF of these pages. In print the reporter's name is written out."""
-        heading = self.citation.replace(" SCC ", " Supreme Court Cases ") if self.citation[0] == "(" else self.citation
+        heading = self.citation.replace(" SCC ", " Supreme Court Cases ") if self.citation[:1] == "(" else self.citation
         return pdf(heading, [f"{remark} {pages[0]}".strip(), *pages[1:]])
 
 
@@ -67,6 +67,7 @@ def collection():
     documents = [article() if number == ARTICLE else judgement(number) for number in range(COUNT)]
     documents.append(dataclasses.replace(documents[TWICE], id=document_id(COUNT)))
     documents += [reported(report, document_id(COUNT + place)) for place, report in enumerate(passages.REPORTS, 1)]
+    documents += [section(document_id(len(documents) + place), *each) for place, each in enumerate(texts.SECTIONS)]
     return {document.id: document for document in documents}
 
 
@@ -115,6 +116,11 @@ def article():
     return Document(id=document_id(ARTICLE), kind="Article", title="When Does a Notice to Quit Arrive?",
                     citation="(2021) 47 SCC J-12", date=datetime.date(2021, 5, 3), branches=(("Articles",),),
                     paragraphs=texts.ARTICLE)
+
+
+def section(id, act, text):
+    return Document(id=id, kind="Act", title=f"{act}, section {text.partition('.')[0]}", citation="",
+                    date=datetime.date(1922, 3, 12), branches=(("Acts",),), paragraphs=(act, text))
 
 
 def person(chance):

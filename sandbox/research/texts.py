@@ -116,3 +116,9 @@ ARTICLE = (
     "The third asks when the tenant could have read the notice. It is fair and hard to prove.",
     "A landlord who wants to be safe sends the notice early and keeps the receipt.",
 )
+
+# Acts, each with one of its sections.
+SECTIONS = (
+    ("The Transfer of Orchards Act, 1922", "12. Whoever holds an orchard for life may take estovers for its fences."),
+    ("The Bombay Orchards Act, 1922", "3. Estovers end with the life of the holder."),
+)

@@ -97,6 +97,16 @@ class ResearchSite : public testing::Test {
       co_return found;
     }));
   }
+  /// What is found among the results of all courts. `meanwhile` happens once they are listed.
+  Json findingsOfAll(const Json& request, const std::function<void()>& meanwhile = [] {}) {
+    site.signIn.releaseRun("run");  // The one before, which can have failed.
+    return await(spawn([&]() -> Task<Json> {
+      co_await site.signIn.prepareRun(holder);
+      co_await site.search.searchOverview(request, holder);
+      meanwhile();
+      co_return co_await site.search.extractResults(request, holder);
+    }));
+  }
   /// As a real site might be: see the sandbox's designs.
   void build(const char* design) const { sandbox.ask("POST", "/research", {{"design", design}}); }
   void expectUsualFindings(std::initializer_list<const char*> designs) {
@@ -250,6 +260,35 @@ TEST_F(ResearchSite, GivesTheSameFindingsBesideOtherLists) {
   EXPECT_EQ(overview["noResults"], true);
 }
 
+/// Only what the judgements say tells that nobody has searched for them.
+TEST_F(ResearchSite, ReadsPastAListOfItsOwnChoice) {
+  const auto found = [this](const char* query) {
+    std::vector<std::string> ids;
+    const auto record = findingsOfAll({{"query", query}, {"autonomous", true}});
+    for (const auto& match : record["resultConsolidation"]["matches"])
+      ids.push_back(match["metadata"]["doi"]);
+    return ids;
+  };
+  const auto usual = found("rent arrears");
+  EXPECT_FALSE(usual.empty());
+  build("editor's picks");
+  EXPECT_EQ(found("rent arrears"), usual);
+  EXPECT_TRUE(found("zeppelin").empty());
+  sandbox.ask("POST", "/failures", {{"at", "*/Members/Results.aspx*"}, {"status", 500}});
+  EXPECT_THROW(found("rent arrears"), DesktopFailure) << "Nobody knows what there is.";
+}
+
+TEST_F(ResearchSite, LeavesNoJudgementOutBecauseItWasAwayForSeconds) {
+  const Json request{{"query", "rent arrears"}, {"autonomous", true}};
+  const auto usual = findingsOfAll(request)["resultConsolidation"];
+  const auto fail = [this](Json rule) { return [this, rule] { sandbox.ask("POST", "/failures", rule); }; };
+  const auto found =
+      findingsOfAll(request, fail({{"at", "*/NoteView.aspx*"}, {"status", 503}, {"times", 2}}));
+  EXPECT_EQ(found["resultConsolidation"], usual);
+  // Whoever signs in next learns that it can't be reached.
+  EXPECT_THROW(findingsOfAll(request, fail({{"at", "*"}, {"drop", true}})), DesktopFailure);
+}
+
 /// It lists them all the same, so a search that got none has not found out that there is nothing.
 TEST_F(ResearchSite, FailsASearchOnlyIfItShowsNoJudgementAtAll) {
   for (const auto* design : {"daily limit", "late text"}) {
@@ -260,6 +299,11 @@ TEST_F(ResearchSite, FailsASearchOnlyIfItShowsNoJudgementAtAll) {
   build("subscription");
   const auto found = findings("rent arrears", "Delhi High Court");
   EXPECT_EQ(found["resultConsolidation"]["matches"].size() + found["warnings"].size(), 3U);
+  build("usual");
+  for (const auto* query : {"posting", "estovers"}) {
+    const auto none = findingsOfAll({{"query", query}, {"autonomous", true}});
+    EXPECT_EQ(none["resultConsolidation"]["matches"], Json::array()) << "No judgement has the word " << query;
+  }
 }
 
 TEST_F(ResearchSite, IsAskedForAJudgementUntilItsTextHasCome) {

@@ -318,6 +318,43 @@ TEST_F(ResearchScript, TellsHowFarItHasReadAndThatItGotNothing) {
   EXPECT_EQ(told[2]["completedSources"], 3);
 }
 
+TEST_F(ResearchScript, GivesNoPlaceOfAJudgementToAnArticle) {
+  const auto found = [this](const std::string& results) {
+    open(kResults + results);
+    const auto answer = ask("SCC_EXTRACT_RESULTS", {{"query", "breach"}, {"topDocuments", 2}});
+    EXPECT_FALSE(answer.contains("failure")) << results;
+    std::vector<std::string> verified;
+    for (const auto& match : answer["resultConsolidation"]["matches"]) {
+      if (match["metadata"]["identity"]["verified"] == true) verified.push_back(match["metadata"]["doi"]);
+    }
+    return verified;
+  };
+  EXPECT_EQ(found("?count=8&articles=5"), (std::vector<std::string>{"VD-1006", "VD-1007"}));
+  EXPECT_EQ(found("?count=3&articles=3"), std::vector<std::string>{}) << "That is no failure.";
+}
+
+TEST_F(ResearchScript, TellsWhetherAJudgementHasTheWordsThatWereSought) {
+  const TemporaryFolder folder;
+  const auto page = folder.path() / "page";
+  std::ofstream(page)
+      << "<h1>Applicant v. State</h1><p>(2019) 4 SCC 501</p><p>Bench: Rao, J.</p><h2>Judgment</h2>"
+         "<p>1. The workmen’s leases were cancelled.</p>";
+  site.pages["/Members/NoteView.aspx"] = page;
+  open(kResults);
+  const auto has = [this](Json request) {
+    request["topDocuments"] = 1;
+    return !ask("SCC_EXTRACT_RESULTS", request).contains("failure");
+  };
+  for (const auto* words : {"lease", "leasing workmen", "cancel", "Rao", "\"workmen's lease\" heron"}) {
+    EXPECT_TRUE(has({{"query", words}, {"searchMode", "allWords"}})) << words;
+  }
+  EXPECT_FALSE(has({{"query", "least heron"}, {"searchMode", "allWords"}}));
+  EXPECT_FALSE(has({{"query", "heron"}, {"positiveTerms", {"leases"}}}));
+  EXPECT_TRUE(has({{"query", "heron"}, {"includeSynonyms", true}}));
+  std::ofstream(page, std::ios::app) << "<p>Log in to read the full judgment.</p>";
+  EXPECT_TRUE(has({{"query", "heron"}}));
+}
+
 TEST_F(ResearchScript, OpensAStoredJudgementAndItsFullScreen) {
   open(kResults);
   const auto opened = ask("SCC_OPEN_STORED_SOURCE", kSecond);

@@ -124,7 +124,7 @@ function partsOf(blocks) {
 export function readDocument(root) {
   const { top, paragraphs } = partsOf(blocksOf(root));
   const read = numbered(paragraphs).filter(({ kind }) => kind !== "other");
-  return { ...describe(joinParties(top), paragraphs), paragraphs: read };
+  return { ...describe(joinParties(top), paragraphs), top: top.map(({ text }) => text), paragraphs: read };
 }
 
 /** Parties can stand on lines of their own, with "versus" between them. */

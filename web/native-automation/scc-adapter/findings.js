@@ -1,65 +1,18 @@
 // What a search has found: the list, and the first judgements of it with their matching paragraphs.
 
 import { limits, remarks } from "./answers.js";
+import { wording } from "./wording.js";
 import { memory } from "./memory.js";
-import { tidy } from "./text.js";
 import { isSameDay, keysOf } from "./citations.js";
 import { sameParties } from "./facts.js";
-import { readResults } from "./results.js";
-import { readDocument } from "./document.js";
+import { readResults, saysNoResults } from "./results.js";
 import { dayIn, identityOf, ownKeys } from "./identity.js";
+import { documentReader } from "./fetching.js";
+import { matchingParagraphs, wordsFound } from "./sought.js";
 
-// What a request that leaves it open gets.
-const usual = { documents: 10, matches: 10 };
-
-/** Reads a document of the list without leaving it. Nothing when it can't be read. */
-async function fetchDocument(link) {
-  if (!link) return null;
-  // Unlike `fetch`, this knows in which encoding a page is written.
-  const request = new XMLHttpRequest();
-  request.open("GET", link);
-  request.responseType = "document";
-  request.timeout = 30_000;
-  await new Promise((done) => {
-    request.onloadend = done;
-    request.send();
-  });
-  const fetched = request.response;
-  const isFine = request.status === 200 && new URL(request.responseURL).origin === location.origin;
-  if (!isFine || !fetched?.body) return null;
-  if (fetched.querySelector("input[type=password]")) throw new Error("SCC asks for a new sign-in.");
-  const read = readDocument(fetched.body);
-  return read.title && read.paragraphs.length ? read : null;
-}
-
-/** Reports print "workmen’s" and "non‑payment" with signs that nobody types. */
-const typed = (text) => text.toLowerCase().replace(/[\u2018\u2019\u02bc]/g, "'").replace(/[\u2010-\u2014]/g, "-");
-
-/** The words to look for in a document. */
-function wordsSought({ query = "", searchMode, positiveTerms }) {
-  if (positiveTerms?.length) return positiveTerms.map(typed);
-  const operators = searchMode === "boolean" ? /\b(and|or|near(\/\d+)?)\b|\bnot \S+/g : /$^/;
-  const text = typed(query).replace(operators, " ");
-  if (searchMode === "phrase") return [tidy(text.replace(/"/g, ""))];
-  return [...text.matchAll(/"([^"]+)"|([\p{L}\p{M}\p{N}]{3,})/gu)].map(([, phrase, word]) => phrase ?? word);
-}
-
-function matchingParagraphs(read, options) {
-  const { paragraphMode = "matches", maxParagraphsPerDocument = usual.matches } = options;
-  if (paragraphMode === "none") return [];
-  const words = wordsSought(options);
-  const found = read.paragraphs.map(({ text, kind, number, block }, index) => {
-    const isMarked = Boolean(block.querySelector(kind === "excerpt" ? "mark, b, strong, em, span" : "mark"));
-    const said = typed(text);
-    const weight = words.filter((word) => said.includes(word)).length + (isMarked ? 0.5 : 0);
-    const matchSource = isMarked ? "sccHighlight" : "text";
-    return { weight, match: { text, kind, number, ordinal: index + 1, matchSource, missing: false } };
-  });
-  return found
-    .filter(({ weight, match: { text } }) => weight && text.length >= limits.shortest && text.length <= limits.text)
-    .sort((one, other) => other.weight - one.weight).slice(0, maxParagraphsPerDocument)
-    .map(({ match }) => match).sort((one, other) => one.ordinal - other.ordinal);
-}
+// How many documents a request gets that leaves it open, and how many more are read in place of some that don't count.
+const USUAL_DOCUMENTS = 10;
+const MORE_DOCUMENTS = 10;
 
 /** Lists can name a case by another one's citation, or give the day on which it was heard: the judgement knows. */
 function correctedBy(read, entry) {
@@ -96,54 +49,90 @@ function matchOf(entry, read, options) {
   };
 }
 
+/** Whether an entry is an article or statute. No judgement is missing then, even if the site shows nothing of it. */
+function isNoJudgement({ title, kind }, read) {
+  if (read?.isJudgement) return false;
+  const isNamedSo = Boolean(kind) && !wording.judgement.test(kind) && !wording.parties.test(title);
+  return isNamedSo || Boolean(read && sameParties(title, read.title));
+}
+
 /**
- * Lists all results and reads the first documents. One judgement under two document ids counts once, which only the
- * documents tell: a row can quote the citation of another.
+ * What became of an entry, and whether it takes one of the places that a search has. No article does, and nothing of a
+ * list that nobody has searched for. One judgement under two document ids counts once, which only the documents tell: a
+ * row can quote the citation of another. For the second there is nothing.
  */
-async function extractResults(options) {
-  const tell = (stage, totalSources, currentSource, completedSources) => {
-    memory.progress = { stage, totalSources, currentSource, completedSources };
-  };
-  tell("reading", 0, 0, 0);
-  const list = await readResults();
-  const matches = [];
-  const warnings = [];
-  let count = Math.min(options.topDocuments ?? usual.documents, list.length);
-  for (let index = 0; index < count; ++index) {
-    const entry = list[index];
-    tell("reading", count, index + 1, index);
-    const read = await fetchDocument(entry.link);
-    tell("checking", count, index + 1, index);
-    if (!read) {
-      warnings.push(`SCC did not show "${entry.title}".`);
-      continue;
-    }
-    const match = matchOf(entry, read, options);
-    const { key } = match.metadata.identity;
-    const verified = match.metadata.identity.verified && Boolean(match.citation);
-    const known = matches.find(({ metadata }) => verified && metadata.identity.key === key);
-    const isListed = sameParties(entry.title, match.title);
-    if (known && sameParties(known.title, match.title)) count = Math.min(count + 1, list.length);
-    else if (known) warnings.push(`"${match.title}" has the citation of "${known.title}" and was left out.`);
-    else if (verified || isListed) matches.push(match);
-    if (!verified) warnings.push(`SCC did not confirm the citation of "${entry.title}".`);
+function findOf(entry, read, options, finds) {
+  if (!read) {
+    const isOther = isNoJudgement(entry, read);
+    return { isOther, takesPlace: !isOther, hasAny: isOther, warnings: [`SCC did not show "${entry.title}".`] };
   }
-  tell("checking", count, count, count);
+  const match = matchOf(entry, read, options);
+  const { key, verified } = match.metadata.identity;
+  const isVerified = verified && Boolean(match.citation);
+  const { hasAny, hasEnough } = wordsFound(read, options);
+  const known = finds.find((each) => isVerified && each.match?.metadata.identity.key === key)?.match;
+  if (known && sameParties(known.title, match.title)) return null;
+  if (known) {
+    const warning = `"${match.title}" has the citation of "${known.title}" and was left out.`;
+    return { takesPlace: hasEnough, hasAny, warnings: [warning] };
+  }
+  const isOther = !isVerified && isNoJudgement(entry, read);
   return {
-    identity_version: 1,
-    items: list.map(({ doi }) => ({ doi })),
-    resultConsolidation: { matches },
-    ...remarks(warnings),
+    match: isVerified || sameParties(entry.title, match.title) ? match : null,
+    isOther,
+    takesPlace: hasEnough && !isOther,
+    hasAny,
+    warnings: isVerified ? [] : [`SCC did not confirm the citation of "${entry.title}".`],
   };
 }
 
-/** A site that lists judgements but shows none, as beyond a daily limit, has not said that there is nothing. */
+/** Reads the first documents of the list. What takes no place is kept if places are left. */
+async function readFirst(list, options) {
+  const places = Math.min(options.topDocuments ?? USUAL_DOCUMENTS, list.length);
+  // A search has two minutes, and some of them have passed.
+  const end = performance.now() + 60_000;
+  const isInTime = (seconds = 0) => performance.now() + seconds * 1000 < end;
+  const fetchDocument = documentReader(isInTime);
+  const tell = (stage, completedSources, currentSource = completedSources) => {
+    memory.progress = { stage, totalSources: Math.max(places, currentSource), currentSource, completedSources };
+  };
+  const finds = [];
+  const left = () => places - finds.filter(({ takesPlace }) => takesPlace).length;
+  const mayGoOn = () => finds.length < places || (finds.length < places + MORE_DOCUMENTS && isInTime());
+  let count = 0;
+  for (; count < list.length && left() && mayGoOn(); ++count) {
+    tell("reading", count, count + 1);
+    const read = await fetchDocument(list[count].link);
+    tell("checking", count, count + 1);
+    const find = findOf(list[count], read, options, finds);
+    if (find) finds.push(find);
+  }
+  tell("checking", count);
+  let free = left();
+  return { finds, kept: finds.filter(({ takesPlace }) => takesPlace || free-- > 0) };
+}
+
+/**
+ * Lists all results and reads the first documents. A site that lists judgements but shows none, as beyond a daily
+ * limit, or none that was searched for, has not said that there is nothing.
+ */
 export async function extractVerifiedResults(options) {
-  const found = await extractResults(options);
-  const hasTried = found.items.length > 0 && options.topDocuments !== 0;
-  const isVerified = ({ metadata }) => metadata.identity.verified;
-  if (hasTried && !found.resultConsolidation.matches.some(isVerified)) {
+  memory.progress = { stage: "reading", totalSources: 0, currentSource: 0, completedSources: 0 };
+  const list = await readResults();
+  const { finds, kept } = await readFirst(list, options);
+  const judgements = finds.filter(({ isOther }) => !isOther);
+  if (judgements.length && !judgements.some(({ match }) => match?.metadata.identity.verified)) {
     throw new Error("SCC showed none of the judgements that it lists.");
   }
-  return found;
+  const isEmpty = saysNoResults();
+  if (!isEmpty && judgements.length && !finds.some(({ hasAny }) => hasAny)) {
+    throw new Error("SCC showed no judgement that was searched for.");
+  }
+  const found = isEmpty ? kept.filter(({ takesPlace }) => takesPlace) : kept;
+  return {
+    identity_version: 1,
+    items: list.map(({ doi }) => ({ doi })),
+    resultConsolidation: { matches: found.flatMap(({ match }) => match ?? []) },
+    ...remarks(found.flatMap(({ warnings }) => warnings)),
+  };
 }

@@ -6,15 +6,21 @@ import { ageOf, until } from "./waiting.js";
 import { isAt, paths } from "./navigation.js";
 import { linesOf, MARGIN, pageLines } from "./text.js";
 import { all, controlNamed, isEnabled, nameOf, PRESSED } from "./controls.js";
-import { citationKey } from "./citations.js";
+import { citationKey, citationsIn } from "./citations.js";
 import { factsOf } from "./facts.js";
 import { entries, entryRows } from "./entries.js";
 
-function saysNoResults() {
-  const says = (pattern) => pageLines().some(({ text, block }) =>
-    text.length < 200 && pattern.test(text) && !block.closest(MARGIN));
-  return says(wording.noResults) && !says(wording.someResults);
-}
+const hasLine = (fits) => pageLines().some(({ text, block }) =>
+  text.length < 200 && fits(text) && !block.closest(MARGIN));
+const hasSomeResults = () => hasLine((text) => wording.someResults.test(text));
+export const saysNoResults = () => hasLine((text) => wording.noResults.test(text)) && !hasSomeResults();
+
+/** Acts and articles can be listed without parties, citation or date. */
+const listsNoJudgement = () => hasSomeResults() &&
+  all("a").some((link) => link.pathname === paths.document && !link.closest(MARGIN)) &&
+  !hasLine((text) => wording.parties.test(text) || citationsIn(text).length > 0);
+const hasNoJudgement = () => saysNoResults() || listsNoJudgement();
+
 export const isBusy = () => all("[aria-busy=true], [role=progressbar], progress").length > 0 ||
   pageLines().some(({ text }) => text.length < 60 && wording.busy.test(text));
 
@@ -28,7 +34,7 @@ export async function settle(read) {
 }
 
 const listed = () => entries().map(({ title }) => title.href + title.textContent).join("\n");
-const ageOfList = ageOf(() => (entries().length ? listed() : saysNoResults()));
+const ageOfList = ageOf(() => (entries().length ? listed() : hasNoJudgement()));
 const ageOfCount = ageOf(() => entries().length);
 
 /** Whether the list has come to rest. With a headline or a counter that never does, the number of rows tells. */
@@ -45,14 +51,14 @@ function isListed() {
   const isAtRest = isSteady();
   if (entries().length) return isAtRest;
   const age = ageOfList();
-  return saysNoResults() && age > (pageLines().some(({ text }) => wording.listing.test(text)) ? 20_000 : 10_000);
+  return hasNoJudgement() && age > (pageLines().some(({ text }) => wording.listing.test(text)) ? 20_000 : 10_000);
 }
 
-/** The entries; none if the site says steadily that there is nothing. */
+/** The entries; none if the site says steadily that there is nothing, or lists no judgement. */
 export async function results() {
   if (!isAt(paths.results)) throw new Error(failures.results);
   // A judgement that is being read can stand in place of the list.
-  if (!entries().length && !saysNoResults()) controlNamed(wording.backToResults)?.click();
+  if (!entries().length && !hasNoJudgement()) controlNamed(wording.backToResults)?.click();
   await until(isListed, 30, failures.results);
   return entries().slice(0, limits.results);
 }

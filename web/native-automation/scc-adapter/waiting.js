@@ -1,4 +1,4 @@
-const pause = (milliseconds) => new Promise((done) => setTimeout(done, milliseconds));
+export const pause = (milliseconds) => new Promise((done) => setTimeout(done, milliseconds));
 
 /** What `look` finds, as soon as it finds something. After so many seconds it fails, or without a text gives up. */
 export async function until(look, seconds, failure) {

@@ -1,0 +1,45 @@
+// Fetches the documents of a list without leaving it.
+
+import { paths } from "./navigation.js";
+import { pause } from "./waiting.js";
+import { readDocument } from "./document.js";
+
+/** What the site answers; its status is 0 without an answer. */
+async function fetchPage(address, seconds) {
+  // Unlike `fetch`, this knows in which encoding a page is written.
+  const request = new XMLHttpRequest();
+  request.open("GET", address);
+  request.responseType = "document";
+  request.timeout = seconds * 1000;
+  await new Promise((done) => {
+    request.onloadend = done;
+    request.send();
+  });
+  return request;
+}
+
+const hasFailed = ({ status }) => !status || status >= 500;
+
+/**
+ * Gives what reads the documents of a list, each or nothing when it can't be read. A site that fails is asked again, if
+ * `isInTime` allows the seconds that it takes. The pauses are shared: a site that refuses all would take too long. When
+ * it doesn't answer at all, the reading fails, because nobody could tell which judgements are missing.
+ */
+export function documentReader(isInTime) {
+  const pauses = [1, 4, 10];
+  return async (link) => {
+    if (!link) return null;
+    let answer = await fetchPage(link, 30);
+    while ((hasFailed(answer) || answer.status === 429) && pauses.length && isInTime(pauses[0] + 10)) {
+      await pause(pauses.shift() * 1000);
+      answer = await fetchPage(link, 10);
+    }
+    if (hasFailed(answer) && hasFailed(await fetchPage(paths.search, 10))) throw new Error("SCC does not answer.");
+    const fetched = answer.response;
+    const isFine = answer.status === 200 && new URL(answer.responseURL).origin === location.origin;
+    if (!isFine || !fetched?.body) return null;
+    if (fetched.querySelector("input[type=password]")) throw new Error("SCC asks for a new sign-in.");
+    const read = readDocument(fetched.body);
+    return read.title && read.paragraphs.length ? read : null;
+  };
+}
