@@ -195,6 +195,11 @@ class ResearchInterruptions : public ResearchWorld {
       {"skip", [this] { say("skip"); }},
       {"resume", [this] { say("resume"); }},
       {"sleep", [] { notify(SystemWillSleep{}); }},
+      {"sleep that nobody announced",
+       [this] {
+         clock.turn(8h);
+         notify(SystemDidWake{});
+       }},
       {"no network", [this] { network.set(false); }},
       {"sign-out",
        [this] {
