@@ -9,6 +9,8 @@ namespace velmor {
 
 ResearchLifecycle::ResearchLifecycle(RunServices& runs, SCCRunBrowser& browser) {
   observers_.push_back(observe<SystemWillSleep>([&runs](const auto&) { runs.suspension.suspend(); }));
+  // It may have gone on since, or heard of no sleep, and its pages have lost their connections.
+  observers_.push_back(observe<SystemDidWake>([&runs](const auto&) { runs.suspension.suspend(); }));
   observers_.push_back(observe<NetworkStateChanged>([&runs](const auto& event) {
     if (!event.connected) runs.suspension.suspend();
   }));

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/http_failure.h"
 #include "platform/http_stream.h"
 
 namespace velmor {
@@ -8,6 +9,20 @@ namespace velmor {
 /// give no web pages themselves and lead nowhere else.
 inline bool isFromSomebodyElse(const HttpResponse& response) {
   return response.mimeType() == "text/html" || response.status / 100 == 3;
+}
+
+/// The service, or a gateway in front of it, fails or is too busy for a while. A web page may say so, too.
+inline bool saysAway(int status) {
+  constexpr int kTooManyRequests = 429;
+  return status / 100 == 5 || status == kTooManyRequests;
+}
+
+/// Throws `HttpFailure`, as for a lost network, for what somebody else says in the place of a service, unless
+/// it is that the service is away.
+inline void ensureFromService(const HttpResponse& response) {
+  if (isFromSomebodyElse(response) && !saysAway(response.status)) {
+    throw HttpFailure(HttpFailure::Kind::connection);
+  }
 }
 
 }  // namespace velmor

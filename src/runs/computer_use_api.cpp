@@ -8,6 +8,7 @@
 #include "core/bytes.h"
 #include "core/notifications.h"
 #include "core/text.h"
+#include "platform/answer_origin.h"
 #include "platform/content_configuration.h"
 #include "research/record_fields.h"
 #include "vault/while_current.h"
@@ -37,17 +38,12 @@ std::string codeOf(const ComputerUseAPI::Reply& reply) {
   return reply.status == 504 ? "planning_timeout" : "planning_failed";
 }
 
-bool saysAway(const ComputerUseAPI::Reply& reply) {
-  constexpr int kTooManyRequests = 429;
-  return reply.status / 100 == 5 || reply.status == kTooManyRequests;
-}
-
 /// A gateway in front of the service fails in its own words, which give neither a reason nor a run.
 bool isOfService(const ComputerUseAPI::Reply& reply) {
   constexpr std::array kItsWords = {"error_code", "code", "run_id", "billing"};
-  return !reply.object.is_null() && (!saysAway(reply) || std::ranges::any_of(kItsWords, [&](const char* key) {
-    return reply.object.contains(key);
-  }));
+  return !reply.object.is_null() &&
+         (!saysAway(reply.status) ||
+          std::ranges::any_of(kItsWords, [&](const char* key) { return reply.object.contains(key); }));
 }
 
 }  // namespace
@@ -69,6 +65,7 @@ Task<ComputerUseAPI::Reply> ComputerUseAPI::send(Request request, OfflineAccount
   };
   if (!request.body.is_null()) sent.body = bytesOf(request.body.dump());
   const auto response = co_await with_.http.send(std::move(sent), kLargestReply);
+  ensureFromService(response);
   co_return Reply{response.status, objectIn(response)};
 }
 
@@ -78,7 +75,7 @@ Task<Json> ComputerUseAPI::controlRequest(std::string method, std::string path, 
   const bool isLookup = method == "GET";
   auto reply = co_await request({std::move(method), "scc/" + path, std::move(body)}, std::move(account));
   const bool isItsOwn = isOfService(reply);
-  if (isItsOwn || saysAway(reply)) notify(SCCServiceAnswered{.hasServed = isItsOwn && !isLookup});
+  if (isItsOwn || saysAway(reply.status)) notify(SCCServiceAnswered{.hasServed = isItsOwn && !isLookup});
   // The plan may exist, and be paid for: whoever answered was not the service.
   if (path == "runs" && !isItsOwn) throw SCCControlFailure("planning_pending");
   if (reply.object.is_null()) throw SCCControlFailure("planning_failed");

@@ -30,11 +30,11 @@ class ComputerUseAPI final : public SCCRunClient {
   };
   struct Reply {
     int status;
-    /// An object. Null for anything else, as when a proxy answers in place of the service.
+    /// An object. Null for anything else, as when a gateway fails in place of the service.
     Json object;
   };
-  /// Any status is an answer. Throws `HttpFailure`, at once when offline; `OfflineError::accountChanged` as
-  /// soon as the account ends; and what the session fails with.
+  /// Any status is an answer. Throws `HttpFailure`, at once when offline and also when somebody else answers;
+  /// `OfflineError::accountChanged` as soon as the account ends; and what the session fails with.
   Task<Reply> request(Request request, OfflineAccount account);
 
   Task<Json> controlRequest(std::string method, std::string path, Json body, OfflineAccount account) override;

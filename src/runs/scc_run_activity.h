@@ -30,8 +30,8 @@ struct SCCRunActivity {
   /// Runs that the page resumed while their execution was still ending. Who cancels a run takes it out.
   std::set<std::string> resuming;
 
-  /// Questions that the service has been asked to plan and knows nothing of, since they were first looked up
-  /// in vain. A sleep, or a lost network, begins that anew.
+  /// Questions of which the service knows nothing right after it was asked to plan them, since the first of
+  /// these attempts in a row. A sleep, or a lost network, begins that anew.
   std::map<std::string, Clock::Instant> unknownSince;
 
   /// No run starts: the computer sleeps, the network is gone, or the program quits.

@@ -25,6 +25,12 @@ bool maySignInAgain(const std::exception_ptr& failure) {
   }
 }
 
+/// Whether the run waits, to ask again.
+bool mayPass(const std::exception_ptr& failure) {
+  using enum SCCRunRecord::Status;
+  return failure && SCCRunFailure::of(failure, {.status = planning}).status == paused;
+}
+
 }  // namespace
 
 Task<> SCCRunExecution::execute(std::string id, OfflineAccount account) {
@@ -64,14 +70,18 @@ Task<> SCCRunExecution::take(Work& work, void (SCCRunRecord::*step)()) {
 }
 
 Task<> SCCRunExecution::plan(Work& work) {
+  // Taken out, because an attempt that ends before it asks begins that anew.
+  std::optional<Clock::Instant> unknownSince;
+  if (const auto last = with_.activity.unknownSince.extract(work.id)) unknownSince = last.mapped();
   co_await take(work, &SCCRunRecord::beginPlanning);
   co_await prepareBrowser(work);
-  if (with_.store.require(work.id).wasPlanAsked()) co_await ensureMayBeKnown(work);
   co_await take(work, &SCCRunRecord::askForPlan);
 
   Json body = with_.store.require(work.id).planningBody();
-  const Json reply =
-      co_await with_.client.controlRequest("POST", "runs", std::move(body), work.holder.account);
+  const auto asked =
+      co_await outcome(with_.client.controlRequest("POST", "runs", std::move(body), work.holder.account));
+  if (mayPass(asked.failure())) co_await ensureMayBeKnown(work, unknownSince);
+  const Json& reply = asked.value();
   const auto serverID = optionalText(reply, "run_id");
   if (!serverID || !isUuid(*serverID)) throw DesktopFailure::invalidInput();
   if (const auto code = optionalText(reply, "error_code")) throw SCCControlFailure(*code, reply);
@@ -86,18 +96,14 @@ Task<> SCCRunExecution::plan(Work& work) {
 }
 
 /// A question that the service fails to take in, time and again, has no plan and has cost nothing.
-Task<> SCCRunExecution::ensureMayBeKnown(Work& work) {
+Task<> SCCRunExecution::ensureMayBeKnown(Work& work, std::optional<Clock::Instant> since) {
   const auto known = co_await outcome(with_.messages.lookUp(work.id, work.holder.account));
   co_await stopIfCancelled();
-  if (SCCRunFailure::isLostNetwork(known.failure())) std::rethrow_exception(known.failure());
-  const bool isUnknown = known.succeeded() && known.value().is_null();
-  auto& unknown = with_.activity.unknownSince;
-  if (!isUnknown) {
-    unknown.erase(work.id);
-    co_return;
-  }
-  const auto since = unknown.try_emplace(work.id, with_.clock.now()).first->second;
-  if (with_.clock.now() - since >= kLongestUnknown) throw SCCControlFailure("planning_failed");
+  if (!known.succeeded() || !known.value().is_null()) co_return;
+  const auto now = with_.clock.now();
+  const auto first = since.value_or(now);
+  if (now - first >= kLongestUnknown) throw SCCControlFailure("planning_failed");
+  with_.activity.unknownSince[work.id] = first;
 }
 
 Task<> SCCRunExecution::prepareBrowser(Work& work) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "runs/scc_run_ending.h"
@@ -39,7 +40,9 @@ class SCCRunExecution {
   };
   Task<> carryOut(Work& work);
   Task<> plan(Work& work);
-  Task<> ensureMayBeKnown(Work& work);
+  /// After a request for a plan has failed. `since` is what `SCCRunActivity::unknownSince` said of earlier
+  /// ones.
+  Task<> ensureMayBeKnown(Work& work, std::optional<Clock::Instant> since);
   Task<> prepareBrowser(Work& work);
   Task<> searchAll(Work& work);
   Task<> search(Work& work);

@@ -55,8 +55,6 @@ class SCCRunRecord {
   const Json& input() const;
   /// Null until the service has made one.
   const Json& plan() const;
-  /// Whether the service may have been asked for one.
-  bool wasPlanAsked() const { return is(kPlanningSent); }
   /// The planned searches; empty without a plan.
   const Json& queries() const;
   /// Of each planned search that has ended, or was skipped, in the order of the plan. Once the run is

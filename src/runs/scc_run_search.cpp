@@ -11,6 +11,8 @@
 namespace velmor {
 namespace {
 
+/// Of the time that a search takes.
+constexpr std::chrono::seconds kStep{1};
 constexpr auto kNoMatches = "One search had no matches in your selected sources. Other searches continued.";
 constexpr auto kTooMuch = "One search found more than can be saved. Its first judgements were kept.";
 
@@ -71,7 +73,8 @@ Task<> SCCRunSearch::search(std::string runID, SCCHolder holder) {
   const Planned planned{runID, begun.currentQueryID().value(), begun.results().size(), begun.plan(), holder};
   const auto count = begun.queries().size();
   const Part<> limit([this, runID, query = planned.queryID, account = holder.account]() -> Task<> {
-    co_await with_.clock.sleep(kLimit);
+    // Counted only while the computer is awake: nothing announces some sleeps.
+    for (auto left = kLimit; left > left.zero(); left -= kStep) co_await with_.clock.sleep(kStep);
     co_await outcome(with_.skips.skip(runID, query, SCCRunSkips::Reason::timeout, account));
   });
   co_await outcome(

@@ -14,7 +14,7 @@ namespace velmor {
 /// loop only.
 class SCCRunSearch {
  public:
-  /// After this a search is skipped.
+  /// After this, without the time for which the computer sleeps, a search is skipped.
   static constexpr auto kLimit = kSccSearch.timeout;
 
   struct Collaborators {

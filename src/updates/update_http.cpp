@@ -5,6 +5,7 @@
 
 #include "core/update_failure.h"
 #include "core/worker.h"
+#include "platform/answer_origin.h"
 #include "platform/content_configuration.h"
 #include "platform/files.h"
 #include "platform/http_failure.h"
@@ -116,6 +117,7 @@ Task<UpdateHTTP::Answer> UpdateHTTP::fetch(HttpRequest request, std::int64_t max
   const auto most = static_cast<std::uint64_t>(maximumBytes);
   const auto download =
       co_await httpWithin(with_.clock, longest, with_.transport.download(std::move(request), most));
+  ensureFromService(download.response);
   auto body = co_await onWorker([file = download.file, most] { return readFile(file.path(), most); });
   co_return Answer{.response = download.response, .body = std::move(body)};
 }

@@ -195,6 +195,11 @@ class ResearchInterruptions : public ResearchWorld {
       {"skip", [this] { say("skip"); }},
       {"resume", [this] { say("resume"); }},
       {"sleep", [] { notify(SystemWillSleep{}); }},
+      {"sleep that nobody announced",
+       [this] {
+         clock.turn(8h);
+         notify(SystemDidWake{});
+       }},
       {"no network", [this] { network.set(false); }},
       {"sign-out",
        [this] {
@@ -209,7 +214,7 @@ class ResearchInterruptions : public ResearchWorld {
          siteWantsPerson = false;
          notify(SCCCredentialsChanged{.isSaved = true});
        }},
-      {"time passes", [this] { clock.turn(2min); }},
+      {"time passes", [this] { clock.turnAwake(2min); }},
       {"all is well", [this] { recover(); }},
   };
 
@@ -246,6 +251,39 @@ TEST_F(ResearchInterruptions, EndWithALoginForTheSite) {
   live();
   expectEnd(first, "completed");
   expectEnd(second, "completed");
+}
+
+/// Its pages have lost their connections. The sleep was not announced, or the window got the focus once more
+/// after it was.
+TEST_F(ResearchInterruptions, BeginASearchAnewThatASleepBroke) {
+  bool isBroken = false;
+  int broken = 0;
+  browser.beforeStep = [&, before = browser.beforeStep](std::string step) -> Task<> {
+    co_await before(step);
+    if (!isBroken || step != "extract") co_return;
+    ++broken;
+    co_await Completion<>().wait();
+  };
+  for (const bool isAnnounced : {false, true}) {
+    isBroken = true;
+    broken = 0;
+    begin(isAnnounced ? "reader" : "writer");
+    runUntil([&] { return broken == 1; });
+    if (isAnnounced) {
+      notify(SystemWillSleep{});
+      runReady();
+      lifecycle.requestRefresh();
+      runUntil([&] { return broken == 2; });
+    }
+    clock.turn(8h);
+    isBroken = false;
+    notify(SystemDidWake{});
+    live();
+    for (const auto& id : {first, second}) {
+      expectEnd(id, "completed");
+      EXPECT_EQ(reports[id].at("source_count"), kSearches);
+    }
+  }
 }
 
 /// Each round takes the next wait of a run for the first interruption, and any later one for the second. For

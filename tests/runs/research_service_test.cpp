@@ -105,6 +105,9 @@ TEST_F(ResearchService, GoesOnWithAPlanThatComesLateAndIsChargedOnce) {
   const std::vector<std::pair<Json, std::string>> answers = {
       {{{"status", 502}, {"body", "Bad gateway"}, {"headers", {{"Content-Type", "text/html"}}}},
        "paused, planning_pending"},
+      // A hotel's page to sign in.
+      {{{"status", 200}, {"body", "Welcome"}, {"headers", {{"Content-Type", "text/html"}}}},
+       "paused, network_error"},
       {{{"drop", true}}, "paused, network_error"},
       {{{"silence", true}}, "paused, network_error"},
   };

@@ -55,7 +55,7 @@ TEST_F(SccRunExecutionTest, SkipsASearchThatNeverEndsAlsoOnAFullDisk) {
     hang("extract");
     const auto id = ask();
     runUntil([&] { return hangs; });
-    clock.turn(SCCRunSearch::kLimit - std::chrono::seconds(1));
+    clock.turnAwake(SCCRunSearch::kLimit - std::chrono::seconds(1));
     runReady();
     EXPECT_EQ(status(id), "running");
     proceed();
@@ -72,6 +72,19 @@ TEST_F(SccRunExecutionTest, SkipsASearchThatNeverEndsAlsoOnAFullDisk) {
     awaitStatus(id, "completed");
     EXPECT_EQ(warningOf(id, 0), "One search took too long and was skipped. Other searches continued.");
   }
+}
+
+/// Nothing announces some sleeps, and others only on waking.
+TEST_F(SccRunExecutionTest, CountsNoSleepAsTimeOfASearch) {
+  hang("extract");
+  const auto id = ask();
+  runUntil([&] { return hangs; });
+  clock.turn(std::chrono::hours(8));
+  proceed();
+  suspension.suspend();
+  await(suspension.resumeSuspendedRuns(account()));
+  awaitStatus(id, "completed");
+  for (const auto& result : store.require(id).results()) EXPECT_FALSE(result->contains("skipped"));
 }
 
 TEST_F(SccRunExecutionTest, GoesOnWithoutMatchesInTheChosenCourts) {
@@ -271,6 +284,44 @@ TEST_F(SccRunExecutionTest, EndsAQuestionThatTheServiceNeverTakesIn) {
   EXPECT_EQ(error(id), "planning_failed");
   EXPECT_FALSE(store.require(id).owesService() || store.require(id).canResume());
   EXPECT_LE(asked, 8);
+}
+
+/// Minutes in which nobody answered, or in which the research site was away.
+TEST_F(SccRunExecutionTest, EndsNoQuestionForMinutesInWhichTheServiceWasNotAsked) {
+  bool fails = false, isSilent = false, siteIsAway = false;
+  int asked = 0;
+  service.beforeAnswer = [&](std::string request) -> Task<> {
+    if (isSilent) throw HttpFailure(HttpFailure::Kind::timedOut);
+    if (!fails || request != "POST runs") co_return;
+    ++asked;
+    notify(SCCServiceAnswered{.hasServed = false});
+    throw SCCControlFailure("planning_pending");
+  };
+  browser.beforeStep = [&](std::string) -> Task<> {
+    if (siteIsAway) throw HttpFailure(HttpFailure::Kind::connection);
+    co_return;
+  };
+  const auto pass = [&](int minutes) {
+    for (int halves = 0; halves < 2 * minutes; ++halves) {
+      clock.turn(std::chrono::seconds(30));
+      runUntil([&] { return !activity.execution; });
+      settle();
+    }
+  };
+  for (bool* const trouble : {&isSilent, &siteIsAway}) {
+    service.state = "unknown";
+    fails = true;
+    const auto id = ask();
+    pass(3);
+    *trouble = true;
+    pass(15);
+    *trouble = false;
+    for (const int before = asked; asked == before && status(id) == "paused";) pass(1);
+    EXPECT_EQ(error(id), "planning_pending");
+    fails = false;
+    pass(10);
+    EXPECT_EQ(status(id), "completed");
+  }
 }
 
 TEST_F(SccRunExecutionTest, VisitsABrokenSiteLessAndLessAlthoughTheServiceAnswers) {

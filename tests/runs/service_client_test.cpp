@@ -15,7 +15,8 @@ class ServiceClient : public SessionJourney {
  protected:
   ServiceClient() { (void)await(service->signIn("ada@example.test", "Sandbox-Pass-1", "form")); }
 
-  /// What becomes of a request that is answered like this: the reply, or the code of the refusal.
+  /// What becomes of a request that is answered like this: the reply, the code of the refusal, or "" where
+  /// the network counts as lost.
   std::string answered(int status, const Json& body, const std::string& type = "application/json",
                        const std::string& path = "runs/by-key/x") {
     sandbox.ask("POST", "/failures",
@@ -31,6 +32,9 @@ class ServiceClient : public SessionJourney {
           body.is_object() && type == "application/json" && failure.code() != "planning_pending";
       EXPECT_EQ(failure.response(), isRead ? body : Json());
       return failure.code();
+    } catch (const HttpFailure& failure) {
+      EXPECT_TRUE(failure.isLostNetwork());
+      return "";
     }
   }
 
@@ -55,8 +59,10 @@ TEST_F(ServiceClient, TellsRefusalsApart) {
 }
 
 TEST_F(ServiceClient, TakesNoWordOfAProxyForTheServices) {
-  EXPECT_EQ(answered(200, {{"run_id", "r"}}, "text/html"), "planning_failed");
+  for (const int status : {200, 302, 403, 404}) EXPECT_EQ(answered(status, "Sign in", "text/html"), "");
+  EXPECT_EQ(answered(302, Json::object()), "");
   EXPECT_EQ(answered(200, Json::array()), "planning_failed");
+  for (const int status : {429, 500}) EXPECT_EQ(answered(status, "Busy", "text/html"), "planning_failed");
   // The plan may be there, and paid for.
   EXPECT_EQ(answered(502, "Bad gateway", "text/html", "runs"), "planning_pending");
   EXPECT_EQ(answered(502, {{"message", "Internal server error"}}, "application/json", "runs"),

@@ -22,6 +22,12 @@ class PlayedClock : public Clock {
   /// Sets the date as a person can, or a wrong time zone.
   void setWrong(Duration difference) { start_ += std::chrono::duration_cast<Date::duration>(difference); }
 
+  /// Unlike a sleep of the computer, which is one turn.
+  void turnAwake(Duration time) {
+    constexpr std::chrono::seconds kStep{1};
+    for (; time > time.zero(); time -= kStep) turn(kStep);
+  }
+
   void turn(Duration duration) {
     runReady();  // On a busy machine a task may not have begun to sleep yet.
     elapsed_ += duration;

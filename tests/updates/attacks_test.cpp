@@ -70,6 +70,13 @@ TEST_F(Attacks, LeaveTheirReasonAndNoRelease) {
       {"endless archive", "transient", [&](const auto&) { fail(with({{"at", kStore}}, endless)); }},
       {"byte by byte", "transport", [&](const auto&) { sandbox.ask("POST", "/updates", {{"chunk", 1}}); }},
       {"silent", "transient", [&](const auto&) { fail({{"at", kCheck}, {"silence", true}}); }},
+      {"behind a page to sign in", "transient",
+       [&](const auto&) {
+         fail({{"at", kCheck},
+               {"status", 403},
+               {"body", "Sign in"},
+               {"headers", {{"Content-Type", "text/html"}}}});
+       }},
   };
   std::string noise;
   while (noise.size() < 9'000) noise += newUuid();
