@@ -110,6 +110,8 @@ void PdfWindow::connectSignals() {
   on<void(WebKitUserContentManager*, JSCValue*)>(content_.get(),
                                                  (std::string("script-message-received::") + kInput).c_str(),
                                                  [this](auto&&...) { setup_.onInput(); });
+  on<void(View*, WebKitWebProcessTerminationReason)>(view_.get(), "web-process-terminated",
+                                                     [this](auto&&...) { setup_.onCrash(); });
   on<void(WebKitNetworkSession*, WebKitDownload*)>(session_.get(), "download-started",
                                                    [this](auto*, auto* begun) { download(begun); });
   on<gboolean(GtkWindow*)>(window_.get(), "close-request", [this](auto*) {
