@@ -164,8 +164,7 @@ void SCCBrowser::missed(const SCCTabs::Tab& tab, const char* text) {
 /// The person may just have signed in on the site, for which runs wait. By now they may have turned away, and
 /// the browser must not follow them.
 Task<> SCCBrowser::resumeRuns(OfflineAccount account) {
-  const auto reply = co_await pages_.send("SCC_GET_AUTH_STATE", Json::object(), {account, std::nullopt});
-  if (optionalText(reply, "state") != "authenticated") co_return;
+  if (!co_await site_.signIn.isSignedIn(account)) co_return;
   if (stage_.window() && stage_.window()->isActive()) personAsks();
   co_await with_.runs.resumeWaitingRuns(account);
 }

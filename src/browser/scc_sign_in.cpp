@@ -67,9 +67,15 @@ Task<> SCCSignIn::ensureSignedIn(SCCHolder holder) {
   }
 }
 
+Task<bool> SCCSignIn::isSignedIn(OfflineAccount account) {
+  co_return co_await stateOfPage({std::move(account), std::nullopt}) == SCCSessionState::authenticated;
+}
+
 Task<> SCCSignIn::logIn(SCCCredentials login, SCCHolder holder) {
-  if (unanswered_ == kMostUnanswered) throw SCCLoginNeeded();
+  const auto& ownerId = holder.account.ownerId;
+  if (refused_.contains(ownerId) || unanswered_ == kMostUnanswered) throw SCCLoginNeeded();
   ++unanswered_;
+  sent_ = ownerId;
   with_.window.say("Signing in to SCC…");
   const Json credentials{{"username", login.username}, {"password", login.password}};
   co_await with_.pages.send("SCC_LOGIN", {{"credentials", credentials}}, holder);
@@ -127,8 +133,17 @@ Task<SCCSessionState> SCCSignIn::stateOfPage(SCCHolder holder) {
   co_await stopIfCancelled();
   with_.pages.ensureCurrent(holder);
   const auto state = reply.succeeded() ? sessionState(reply.value()) : SCCSessionState::unknown;
-  if (isAnswer(state)) unanswered_ = 0;
+  if (isAnswer(state)) learnFrom(state, holder.account.ownerId);
   co_return state;
+}
+
+/// The answer may come when nobody waits for it any more.
+void SCCSignIn::learnFrom(SCCSessionState answer, const std::string& ownerId) {
+  unanswered_ = 0;
+  const auto sent = std::exchange(sent_, std::nullopt);
+  if (answer == SCCSessionState::authenticated) refused_.erase(ownerId);
+  // Otherwise it is what somebody has typed there.
+  if (answer == SCCSessionState::invalidLogin && sent) refused_.insert(*sent);
 }
 
 Task<bool> SCCSignIn::hasLostSession(SCCHolder holder) {

@@ -1,8 +1,11 @@
 #pragma once
 
+#include <optional>
+#include <set>
 #include <string>
 
 #include "browser/scc_workflow.h"
+#include "core/notifications.h"
 #include "core/spawn.h"
 #include "research/scc_credential_store.h"
 #include "research/vocabulary.h"
@@ -18,10 +21,12 @@ class SCCSignIn {
   Task<> prepareRun(SCCHolder holder);
   void releaseRun(const std::string& id) { with_.state.release(id); }
 
-  /// For whoever holds the browser already. Uses the saved login unless somebody is signed in. Throws
-  /// `DesktopFailure`: `manual` when the site wants the person, `timeout` when it doesn't settle; and
-  /// `HttpFailure` while the site doesn't answer, or only with error pages.
+  /// For whoever holds the browser already. Uses the saved login unless somebody is signed in, or the site
+  /// has refused it. Throws `DesktopFailure`: `manual` when the site wants the person, `timeout` when it
+  /// doesn't settle; and `HttpFailure` while the site doesn't answer, or only with error pages.
   Task<> ensureSignedIn(SCCHolder holder);
+  /// Whether the page that is shown says so.
+  Task<bool> isSignedIn(OfflineAccount account);
 
   /// The saved login may be used again, although the site hasn't answered it.
   void personAsks() { unanswered_ = 0; }
@@ -44,6 +49,7 @@ class SCCSignIn {
   [[noreturn]] void giveUpPage() const;
   Task<> logIn(SCCCredentials login, SCCHolder holder);
   Task<SCCSessionState> stateOfPage(SCCHolder holder);
+  void learnFrom(SCCSessionState answer, const std::string& ownerId);
   Task<bool> hasLostSession(SCCHolder holder);
   Task<SCCCredentials> savedLogin(SCCHolder holder);
   Task<> settle(SCCHolder holder, bool mayClosePreviousSession);
@@ -53,6 +59,15 @@ class SCCSignIn {
   /// Logins in a row of which the site has said nothing. It may count them all the same, and lock the
   /// account.
   int unanswered_ = 0;
+  /// Whose saved login was sent last, until the site answers it.
+  std::optional<std::string> sent_;
+  /// Whose the site has refused: it would do so again, and lock the account in the end.
+  std::set<std::string> refused_;
+  Observer newLogins_ = observe<SCCCredentialsChanged>([this](const auto& change) {
+    if (!change.isNew) return;
+    sent_.reset();
+    refused_.clear();
+  });
 };
 
 }  // namespace velmor

@@ -138,6 +138,7 @@ void SCCWebTab::load(const std::string& url) {
 
 Task<Json> SCCWebTab::call(Json message) {
   if (closed_) throw DesktopFailure::cancelled();
+  sendsLogin_ = message.value("type", "") == "SCC_LOGIN";
   const Part<> watch([this]() -> Task<> { co_await endIfHung(); });
   co_return co_await scripts_.send(std::move(message));
 }
@@ -168,6 +169,8 @@ void SCCWebTab::reload() {
   // for ever.
   const auto awaited = hasPage() ? std::nullopt : address();
   const auto url = awaited ? awaited->text() : missed_;
+  // The library would send the login again for the page that refuses it, and the site counts each one.
+  if (const auto page = address(); url.empty() && page && page->text() == login_) return load(login_);
   // A form can't be sent again, but the page that has it is there.
   url.empty() || url == posted_ ? show(&webkit_web_view_reload) : load(url);
 }
@@ -270,7 +273,10 @@ gboolean SCCWebTab::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionT
         webkit_navigation_action_is_user_gesture(action);
     auto* request = webkit_navigation_action_get_request(action);
     url = textOf(webkit_uri_request_get_uri(request));
-    if (g_strcmp0(webkit_uri_request_get_http_method(request), "POST") == 0) posted_ = url;
+    if (g_strcmp0(webkit_uri_request_get_http_method(request), "POST") == 0) {
+      posted_ = url;
+      if (sendsLogin_) login_ = url;
+    }
     verdict = SCCSitePolicy::navigation(url, clicked, host.state.awaitsPDF());
   }
   switch (verdict) {

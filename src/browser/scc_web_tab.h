@@ -116,6 +116,9 @@ class SCCWebTab final : public SCCTab, public std::enable_shared_from_this<SCCWe
   std::string missed_;
   /// To which a page sent a form last.
   std::string posted_;
+  /// Whether the latest call has the page send the saved login, and where that went last.
+  bool sendsLogin_ = false;
+  std::string login_;
   Clock::Instant lastProgress_;
   Held<> standstill_;
   std::optional<Clock::Instant> lastDeath_;

@@ -25,6 +25,7 @@ const Question kCloseUnsaved{
     .title = "Close without saving?",
     .text = "What you filled in is not saved yet. It is lost when you close the document.",
     .consent = "Close without saving"};
+constexpr auto kUnsaved = "What you filled in is not saved yet.";
 
 }  // namespace
 
@@ -45,7 +46,8 @@ Task<> DesktopFiles::show(Document document, OfflineAccount account) {
       .transitFolder = with_.transitFolder,
       .onSave = [this, preview, named,
                  account](const TransitFile& file) { savePressed(preview, file, named, account); },
-      .onInput = [this, preview] { ++previews_.at(preview).entries; },
+      .onInput = [this, preview] { filledIn(preview); },
+      .onCrash = [this, preview] { previews_.at(preview).unsaved.reset(); },
       .onLink =
           [this, preview, account](const std::string& url) {
             followLink(url, previews_.at(preview).window->window(), account);
@@ -54,6 +56,12 @@ Task<> DesktopFiles::show(Document document, OfflineAccount account) {
           [this, preview] {
             if (!previews_.at(preview).closing.runs()) close(preview);
           }});
+}
+
+void DesktopFiles::filledIn(int preview) {
+  auto& shown = previews_.at(preview);
+  ++shown.entries;
+  if (!shown.unsaved) shown.unsaved.emplace(shown.window->window(), kUnsaved);
 }
 
 void DesktopFiles::close(int preview) {
@@ -75,7 +83,7 @@ Task<bool> DesktopFiles::mayClose(int preview) {
   const auto shown = previews_.find(preview);
   if (shown == previews_.end()) co_return true;  // Its account has ended meanwhile.
   // It may be printed for a while yet, and nobody is asked twice.
-  if (agrees) shown->second.savedEntries = shown->second.entries;
+  if (agrees) shown->second.unsaved.reset();
   co_return agrees;
 }
 
@@ -143,7 +151,7 @@ void DesktopFiles::savePressed(int preview, const TransitFile& file, const Docum
   shown.saving = spawn([this, &shown, entries = shown.entries, file, document, window, account]() -> Task<> {
     const bool saved = co_await saveFilledIn(file, document, window, account);
     co_await stopIfCancelled();
-    if (saved) shown.savedEntries = entries;
+    if (saved && shown.entries == entries) shown.unsaved.reset();
   });
 }
 

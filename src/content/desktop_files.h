@@ -5,11 +5,13 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "content/documents.h"
 #include "core/spawn.h"
 #include "core/task.h"
+#include "desktop/logout_hold.h"
 #include "desktop/pdf_window.h"
 #include "vault/mobile_account_coordinator.h"
 
@@ -50,17 +52,17 @@ class DesktopFiles {
  private:
   struct Preview {
     std::unique_ptr<PdfWindow> window;
-    /// How often the person has filled in something, and how much of that is in a file of theirs, or given
-    /// up.
-    int entries = 0, savedEntries = 0;
+    /// How often the person has filled in something.
+    int entries = 0;
+    /// Until all of that is in a file of theirs, or given up.
+    std::optional<LogoutHold> unsaved;
     Held<> saving, closing;
   };
-  static bool isUnsaved(const std::pair<const int, Preview>& each) {
-    return each.second.entries != each.second.savedEntries;
-  }
+  static bool isUnsaved(const std::pair<const int, Preview>& each) { return each.second.unsaved.has_value(); }
 
   Task<> show(Document document, OfflineAccount account);
   Task<> askAndWrite(Document document, Ref<GtkWindow> window, OfflineAccount account);
+  void filledIn(int preview);
   void savePressed(int preview, const TransitFile& file, const Document& document,
                    const OfflineAccount& account);
   /// Whether it is saved.

@@ -111,6 +111,8 @@ void PdfWindow::connectSignals() {
   signals_.on<void(WebKitUserContentManager*, JSCValue*)>(
       content_.get(), (std::string("script-message-received::") + kInput).c_str(),
       [this](auto&&...) { setup_.onInput(); });
+  signals_.on<void(View*, WebKitWebProcessTerminationReason)>(view_.get(), "web-process-terminated",
+                                                              [this](auto&&...) { setup_.onCrash(); });
   signals_.on<void(WebKitNetworkSession*, WebKitDownload*)>(session_.get(), "download-started",
                                                             [this](auto*, auto* begun) { download(begun); });
   signals_.on<gboolean(GtkWindow*)>(window_.get(), "close-request", [this](auto*) {

@@ -26,6 +26,8 @@ class PdfWindow {
     std::function<void(const TransitFile&)> onSave;
     /// The person fills in a form in the document.
     std::function<void()> onInput;
+    /// The viewer has crashed, and all that was filled in is lost.
+    std::function<void()> onCrash;
     /// The person followed a link.
     std::function<void(const std::string& url)> onLink;
     /// The person wants it gone; it stays until this object goes away.

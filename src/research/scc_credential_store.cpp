@@ -65,7 +65,7 @@ Task<std::optional<SCCCredentials>> SCCCredentialStore::read(OfflineAccount acco
 
 Task<> SCCCredentialStore::save(SCCCredentials login, OfflineAccount account) {
   const auto turn = co_await turns_.next();
-  co_await write(std::move(login), std::move(account));
+  co_await write(std::move(login), std::move(account), true);
 }
 
 Task<> SCCCredentialStore::save(std::string username, std::string password, bool closePreviousSession,
@@ -77,7 +77,7 @@ Task<> SCCCredentialStore::save(std::string username, std::string password, bool
   }
   const auto turn = co_await turns_.next();
   const auto saved = co_await read(account);
-  co_await write(merged(saved, std::move(typed)), account);
+  co_await write(merged(saved, std::move(typed)), account, true);
 }
 
 Task<> SCCCredentialStore::setClosePreviousSession(bool closePreviousSession, OfflineAccount account) {
@@ -85,16 +85,16 @@ Task<> SCCCredentialStore::setClosePreviousSession(bool closePreviousSession, Of
   auto saved = co_await read(account);
   if (!saved) throw DesktopFailure::manual("Save your SCC login first.");
   saved->closePreviousSession = closePreviousSession;
-  co_await write(*std::move(saved), account);
+  co_await write(*std::move(saved), account, false);
 }
 
-Task<> SCCCredentialStore::write(SCCCredentials login, OfflineAccount account) {
+Task<> SCCCredentialStore::write(SCCCredentials login, OfflineAccount account, bool isNew) {
   accounts_.ensureCurrent(account);
   if (!isUsername(login.username) || !isPassword(login.password)) throw DesktopFailure::invalidInput();
   co_await change(
       [this, secret = bytesOf(jsonText(login, DateForm::seconds)), item = account.directoryName()](
           OfflineKeyStore::Check check) -> Task<> { co_await keys_.store(secret, item, std::move(check)); },
-      [this, account] { accounts_.ensureCurrent(account); }, true);
+      [this, account] { accounts_.ensureCurrent(account); }, {.isSaved = true, .isNew = isNew});
 }
 
 Task<> SCCCredentialStore::remove(OfflineAccount account) {
@@ -104,7 +104,7 @@ Task<> SCCCredentialStore::remove(OfflineAccount account) {
       [this, item = account.directoryName()](OfflineKeyStore::Check check) -> Task<> {
         co_await keys_.remove(item, std::move(check));
       },
-      [this, account] { accounts_.ensureCurrent(account); }, false);
+      [this, account] { accounts_.ensureCurrent(account); }, {.isSaved = false});
 }
 
 Task<> SCCCredentialStore::removeErased(std::string digest) {
@@ -113,19 +113,19 @@ Task<> SCCCredentialStore::removeErased(std::string digest) {
       [this, digest](OfflineKeyStore::Check check) -> Task<> {
         co_await keys_.remove(digest, std::move(check));
       },
-      [] {}, false);
+      [] {}, {.isSaved = false});
 }
 
 Task<> SCCCredentialStore::change(AsyncFunction<void(OfflineKeyStore::Check)> step,
-                                  OfflineKeyStore::Check mayChange, bool saves) {
+                                  OfflineKeyStore::Check mayChange, SCCCredentialsChanged news) {
   const auto changes = std::make_shared<bool>(false);
   const auto check = [changes, mayChange = std::move(mayChange)] {
     mayChange();
     *changes = true;
   };
-  auto work = spawnLasting([step = std::move(step), check, saves]() -> Task<> {
+  auto work = spawnLasting([step = std::move(step), check, news]() -> Task<> {
     co_await answered(step(check));
-    notify(SCCCredentialsChanged{.isSaved = saves});
+    notify(news);
   });
   const std::stop_callback onCancel(co_await currentStop(), [&] {
     if (!*changes) work.cancel();

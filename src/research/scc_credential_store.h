@@ -26,6 +26,8 @@ struct SCCCredentialSummary {
 /// A login was saved or removed.
 struct SCCCredentialsChanged {
   bool isSaved;
+  /// Somebody has given it anew, and not only changed how it is used.
+  bool isNew = false;
 };
 
 /// Keeps the login of each account in the keyring. Its operations run one at a time, in order. They belong to
@@ -52,11 +54,11 @@ class SCCCredentialStore {
 
  private:
   Task<std::optional<SCCCredentials>> read(OfflineAccount account);
-  Task<> write(SCCCredentials login, OfflineAccount account);
+  Task<> write(SCCCredentials login, OfflineAccount account, bool isNew);
   /// Once the keyring is changing, the change and its announcement no longer depend on whoever asked for
   /// them.
   Task<> change(AsyncFunction<void(OfflineKeyStore::Check)> step, OfflineKeyStore::Check mayChange,
-                bool saves);
+                SCCCredentialsChanged news);
 
   OfflineKeyStore& keys_;
   const MobileAccountCoordinator& accounts_;

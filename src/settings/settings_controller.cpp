@@ -22,6 +22,10 @@ const Question kDisconnect{
         "documents remain available.",
     .consent = "Disconnect"};
 
+std::string idOf(const DesktopSettingsSection& section) {
+  return "settings-section-" + std::string(section.rawValue);
+}
+
 /// Whether a sheet ended as sheets do, and not because something went wrong.
 bool isUsualEnd(const std::exception_ptr& failure) {
   try {
@@ -58,10 +62,13 @@ DesktopSettingsController::DesktopSettingsController(Collaborators with)
 
 void DesktopSettingsController::show(const std::optional<DesktopSettingsSection>& section) {
   if (!window_) {
-    window_ = std::make_unique<DesktopSettingsWindow>(
-        DesktopSettingsWindow::Screens{[this] { return sections(); }, [this] { return page(); }});
+    window_ = std::make_unique<DesktopSettingsWindow>(DesktopSettingsWindow::Screens{
+        [this] { return sections(); }, [this] { return page(); }, [this] { return idOf(section_); }});
   }
-  if (section) choose(*section);
+  if (section) {
+    choose(*section);
+    window_->beginAnew();
+  }
   with_.model->refresh();
   bringToFront(window_->window().get());
 }
@@ -89,7 +96,7 @@ Row DesktopSettingsController::sections() {
     const bool isChosen = each == section_;
     const std::string title(each.title);
     all.rows.push_back({.kind = button,
-                        .id = "settings-section-" + std::string(each.rawValue),
+                        .id = idOf(each),
                         .text = title,
                         .style = isChosen ? "section chosen" : "section",
                         .wide = true,

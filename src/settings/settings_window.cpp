@@ -39,14 +39,13 @@ GtkWidget* newWindow(GtkWidget* sections, GtkWidget* page) {
 DesktopSettingsWindow::DesktopSettingsWindow(Screens screens)
     : sections_(std::move(screens.sections)),
       page_(std::move(screens.page)),
+      chosen_(std::move(screens.chosen)),
       scroller_(scrolling(page_.widget())),
       window_(Ref<GtkWidget>::keep(newWindow(scrolling(sections_.widget()), scroller_))),
       // Later versions of GTK would begin in the page, at a text that can be copied. A window that has a
       // focus before it appears is none for a screen reader.
       beginning_(connectWhile<void(GtkWidget*)>(window_.get(), "map", [this](GtkWidget* window) {
-        if (gtk_window_get_focus(GTK_WINDOW(window))) return;
-        GtkWidget* list = gtk_widget_get_first_child(sections_.widget());
-        gtk_widget_grab_focus(gtk_widget_get_first_child(list));
+        if (!gtk_window_get_focus(GTK_WINDOW(window))) begin();
       })) {}
 
 DesktopSettingsWindow::~DesktopSettingsWindow() { gtk_window_destroy(GTK_WINDOW(window_.get())); }
@@ -59,5 +58,12 @@ void DesktopSettingsWindow::redraw() {
 void DesktopSettingsWindow::scrollToTop() const {
   gtk_adjustment_set_value(gtk_scrolled_window_get_vadjustment(GTK_SCROLLED_WINDOW(scroller_)), 0);
 }
+
+void DesktopSettingsWindow::beginAnew() const {
+  gtk_window_set_focus(window().get(), nullptr);
+  if (gtk_widget_get_mapped(window_.get())) begin();
+}
+
+void DesktopSettingsWindow::begin() const { gtk_widget_grab_focus(sections_.find(chosen_())); }
 
 }  // namespace velmor

@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <memory>
+#include <string>
 
 #include "desktop/row_view.h"
 #include "platform/gobject.h"
@@ -16,6 +17,8 @@ class DesktopSettingsWindow {
  public:
   struct Screens {
     std::function<Row()> sections, page;
+    /// The id of the row of the section that is shown.
+    std::function<std::string()> chosen;
   };
   explicit DesktopSettingsWindow(Screens screens);
   ~DesktopSettingsWindow();
@@ -25,9 +28,14 @@ class DesktopSettingsWindow {
   void redraw();
   /// For a page that nobody has seen yet.
   void scrollToTop() const;
+  /// The keyboard goes on at the section that is shown, wherever it was.
+  void beginAnew() const;
 
  private:
+  void begin() const;
+
   RowView sections_, page_;
+  const std::function<std::string()> chosen_;
   GtkWidget* scroller_;
   Ref<GtkWidget> window_;
   std::unique_ptr<Connection> beginning_;

@@ -113,10 +113,11 @@ Task<> NativeUpdates::finish(Running<> search) {
 }
 
 /// Otherwise an update that was cut off would wait until the person leaves the program and comes back. While
-/// nobody answers, nothing tells when somebody does; a service in trouble gets time.
+/// nobody answers, nothing tells when somebody does; a service in trouble gets time, and so does the keyring,
+/// whose time limit runs on while the computer sleeps.
 void NativeUpdates::tryAgain(const std::optional<std::string>& reason, const std::exception_ptr& failure,
                              Clock::Duration date) {
-  if (reason == "transient" || reason == "transport") {
+  if (reason == "transient" || reason == "transport" || reason == "configuration") {
     const auto pause = isLostNetwork(failure) ? kSpacing : pause_.next();
     nextCheck_ = spawn([this, pause]() -> Task<> {
       co_await delivery_->clock.sleep(pause);

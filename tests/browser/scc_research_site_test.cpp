@@ -212,6 +212,7 @@ TEST_F(ResearchSite, KnowsWhoIsSignedInHoweverTheSiteSaysIt) {
     sandbox.ask("POST", "/research/sessions/end", Json::object());
     build(design);
     visitAfresh();
+    saveLogin("ada.lovelace");  // Once refused, it would not be sent again.
     EXPECT_EQ(signIn(), outcome) << design;
     if (outcome == "signed in") EXPECT_EQ(signIn(), outcome) << design << ", seen again";
   }

@@ -181,6 +181,18 @@ TEST_F(WebTab, LoadsTheLinkAgainThatFailedAndNotThePageBeforeIt) {
   EXPECT_TRUE(isAt(tab, "/silent"));
 }
 
+TEST_F(WebTab, SendsNoLoginAgainForThePageThatAnsweredIt) {
+  web.pages[onSite("/")].body = "<form method=post action=/refused><button></button></form>";
+  web.pages[onSite("/refused")].body = "<title>refused</title>";
+  open("/");
+  const auto login =
+      spawn([this]() -> Task<> { co_await outcome(tab->call({{"type", "SCC_LOGIN"}, {"press", true}})); });
+  runUntil([&] { return tab->title() == "refused" && !tab->isLoading(); });
+  tab->reload();
+  runUntil([&] { return web.requests.size() == 3; });
+  EXPECT_EQ(web.requests.back(), "GET " + onSite("/refused"));
+}
+
 TEST_F(WebTab, ComesBackOnceWhenItsProcessDies) {
   open("/");
   const auto waits = begin({{"wait", true}});

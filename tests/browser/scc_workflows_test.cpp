@@ -153,20 +153,38 @@ TEST_F(Workflows, RepeatALoginWithoutAnAnswerOnce) {
   EXPECT_EQ(logins(), 2);
   site.signIn.personAsks();
   EXPECT_EQ(logIn(drops), lost);
-  // A refusal is an answer.
+  // The answer, late.
   replies["SCC_GET_AUTH_STATE"] = {{"state", "invalid_login"}};
   EXPECT_EQ(logIn(drops), kSignIn);
-  EXPECT_EQ(logins(), 4);
+  EXPECT_EQ(logins(), 3);
+}
+
+/// Nor would the site take it the next time, but lock the account.
+TEST_F(Workflows, SendNoLoginAgainThatTheSiteHasRefused) {
+  const auto signInAt = [this](const char* state) {
+    replies["SCC_GET_AUTH_STATE"] = {{"state", state}};
+    site.signIn.personAsks();
+    tab->calls.clear();
+    const auto end = await(signIn());
+    site.signIn.releaseRun("run");
+    return end + (std::ranges::count(commands(), "LOGIN") > 0 ? ", sent" : "");
+  };
+  // What somebody else has typed there says nothing of the saved login.
+  EXPECT_EQ(signInAt("invalid_login"), kSignIn + std::string(", sent"));
+  EXPECT_EQ(signInAt("login_required"), kSignIn);
+  await(logins.setClosePreviousSession(true, holder.account));
+  EXPECT_EQ(signInAt("invalid_login"), kSignIn);
+
+  await(logins.save("ada", "secret", false, holder.account));
+  EXPECT_EQ(signInAt("invalid_login"), kSignIn + std::string(", sent"));
+  EXPECT_EQ(signInAt("authenticated"), "done");
+  EXPECT_EQ(signInAt("invalid_login"), kSignIn + std::string(", sent"));
 }
 
 TEST_F(Workflows, GiveUpOnASignInThatDoesNotSettle) {
-  replies["SCC_GET_AUTH_STATE"] = {{"state", "invalid_login"}};
-  auto signing = signIn();
-  EXPECT_EQ(await(signing), kSignIn);
-  EXPECT_EQ(tab->calls[1]["credentials"], (Json{{"username", "ada"}, {"password", "secret"}}));
-
   replies["SCC_GET_AUTH_STATE"] = {{"state", "login_required"}};
-  signing = signIn();
+  const auto signing = signIn();
+  EXPECT_EQ(tab->calls[1]["credentials"], (Json{{"username", "ada"}, {"password", "secret"}}));
   pass(10s);
   // The old page may never answer again.
   hangsAt = "SCC_GET_AUTH_STATE";

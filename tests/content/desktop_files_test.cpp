@@ -9,6 +9,7 @@
 #include "desktop/bring_to_front.h"
 #include "support/pdf.h"
 #include "support/pdf_viewer.h"
+#include "support/played_session_manager.h"
 #include "support/private_display.h"
 #include "support/web_sheet.h"
 #include "support/widgets.h"
@@ -34,8 +35,9 @@ class SavedDocuments : public testing::Test, protected ContentWorld {
     await(files.preview(document(pdf), account()));
     return PdfViewer(viewIn(shown().get()).get());
   }
+  /// The window that came last.
   static Ref<GtkWindow> shown() {
-    return Ref<GtkWindow>::adopt(GTK_WINDOW(g_list_model_get_item(gtk_window_get_toplevels(), 1)));
+    return Ref<GtkWindow>::adopt(GTK_WINDOW(g_list_model_get_item(gtk_window_get_toplevels(), others())));
   }
   static Ref<WebKitWebView> viewIn(GtkWindow* window) {
     return Ref<WebKitWebView>::keep(
@@ -81,6 +83,9 @@ class SavedDocuments : public testing::Test, protected ContentWorld {
 
 /// Only who uses the window can print.
 class PrintedDocuments : PrivateDisplay, public SavedDocuments {};
+
+/// On a desktop that asks the programs before it logs somebody out.
+class UnsavedDocuments : protected PlayedSessionManager, public SavedDocuments {};
 
 }  // namespace
 
@@ -154,6 +159,18 @@ TEST_F(PrintedDocuments, KeepNobodyFromQuitting) {
   EXPECT_EQ(others(), 1U) << "What is printed comes from there.";
   operation = {};
   runUntil([] { return others() == 0; });
+}
+
+TEST_F(UnsavedDocuments, HoldBackTheLogoutUntilNoneIsLeft) {
+  const auto first = fillIn();
+  EXPECT_EQ(holds(), 1);
+  const auto second = fillIn();
+  runUntil([&] { return holds() == 2; });
+  gtk_window_close(first.window().get());
+  answer(first, "consent");
+  runUntil([&] { return holds() == 1; });
+  webkit_web_view_terminate_web_process(viewIn(second.window().get()).get());
+  runUntil([&] { return holds() == 0; });
 }
 
 TEST_F(SavedDocuments, KeepToTheFolderThatIsShown) {

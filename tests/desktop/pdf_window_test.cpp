@@ -30,6 +30,7 @@ class Pdf : public testing::Test {
         .transitFolder = folder.path(),
         .onSave = [this](const TransitFile& file) { saved = readFile(file.path(), 1 << 20); },
         .onInput = [] {},
+        .onCrash = [] {},
         .onLink = [this](const std::string& url) { links.push_back(url); },
         .onClose = [this] { post([this] { window.reset(); }); }});
   }

@@ -78,6 +78,21 @@ TEST_F(Settings, AreChangedAndKept) {
   EXPECT_EQ(budget(), 5);
 }
 
+TEST_F(Settings, BeginAtTheSectionThatWasAskedFor) {
+  const auto isAt = [](const std::string& section) {
+    runUntil([&] {
+      GtkWidget* focus = gtk_window_get_focus(window());
+      return focus && gtk_widget_get_name(focus) == "settings-section-" + section;
+    });
+  };
+  isAt("account");
+  services().settings.window.show(settings_sections::kUpdates);
+  isAt("updates");
+  gtk_window_close(window());
+  click("SCC Online login…");
+  isAt("connections");
+}
+
 TEST_F(Settings, SayThatAFailedSignInEndedTheSession) {
   press("Account");
   press("Change password…");

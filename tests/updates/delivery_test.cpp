@@ -170,6 +170,20 @@ TEST_F(Delivery, ChecksAtOnceForAPersonWhoHasUnlockedTheKeyring) {
   }
 }
 
+/// Its time limit runs on while a laptop sleeps.
+TEST_F(Delivery, TriesAgainByItselfWhenTheKeyringGaveNoAnswer) {
+  const auto next = release("next");
+  keys.refusesReading = true;
+  EXPECT_EQ(process->check().at("reason"), "configuration");
+  pass(31s);
+  keys.refusesReading = false;
+  pass(59s);
+  EXPECT_FALSE(process->updates.status().contains("stagedRelease"));
+  pass(2s);
+  runUntil([&] { return process->updates.status().value("stagedRelease", "") == next; });
+  EXPECT_EQ(process->unlocks, 1) << "only for the person who asked";
+}
+
 TEST_F(Delivery, AlwaysHasAPageWhateverTheKeyringDoes) {
   const auto good = prove("good");
   keys.refusesReading = true;

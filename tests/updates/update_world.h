@@ -53,7 +53,10 @@ struct UpdateProcess {
                                                    .installation = installation,
                                                    .removalContexts = removalContexts,
                                                    .keychain = keychain,
-                                                   .unlockKeyring = []() -> Task<> { co_return; },
+                                                   .unlockKeyring = [this]() -> Task<> {
+                                                     ++unlocks;
+                                                     co_return;
+                                                   },
                                                    .fence = fence,
                                                    .runtime = runtime,
                                                    .clock = with.clock}) {
@@ -78,6 +81,8 @@ struct UpdateProcess {
   }
 
   const NativeAuthSessionFence::Authorization session{"ada", 1};
+  /// How often the keyring may have asked for its password.
+  int unlocks = 0;
   std::string token;
   NativeAuthSessionFence fence;
   NativeRuntime runtime{Clock::system()};
