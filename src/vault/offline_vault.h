@@ -141,6 +141,8 @@ class OfflineVault {
   /// For whoever finds an asset damaged while reading it. It is no longer given to anybody, and a saved one
   /// is replaced when its resource is saved again.
   void markDamaged(const OfflineReadableAsset& asset);
+  /// Whether the sealed file of an asset is intact, as far as one can tell without opening it.
+  bool isWhole(const std::filesystem::path& file, const ContentAsset& asset) const;
   std::optional<OfflineReadableAsset> cachedAsset(const ContentManifest& manifest, const ContentAsset& asset);
   std::optional<OfflineReadableAsset> cachedResponse(const ContentResource& resource);
   /// One entry for each revision and asset; storing again replaces it.
@@ -197,8 +199,6 @@ class OfflineVault {
   static void announce(const OfflineJob& job);
 
   bool isCurrent(const SavedResource& saved, const ContentManifest& manifest) const;
-  /// As far as one can tell without opening it.
-  bool isWhole(const std::filesystem::path& file, const ContentAsset& asset) const;
   Staging stage(OfflineJob& job, const ContentManifest& manifest, const OfflineAccount& account);
   /// Puts the files of a new revision on disk, and then names them in the index.
   void bringIn(const SavedResource& saved, OfflineJob& job);
