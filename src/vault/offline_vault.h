@@ -186,7 +186,7 @@ class OfflineVault {
   std::int64_t reservedBytes() const;
   /// Evicts until so many bytes more fit, or nothing when they never would. For no bytes it evicts what it
   /// can; what is pinned may exceed a new budget, and then nothing more is saved until it fits.
-  void makeRoom(std::int64_t bytes);
+  void makeRoom(std::int64_t bytes, const std::string& incoming = {});
   /// Checks the bytes that were sealed against those reserved, and releases the reservation. Whether they
   /// still fit shows when the index is saved with them.
   void confirmReservation(const std::string& id, std::int64_t bytes);

@@ -10,7 +10,7 @@ namespace {
 /// Documents that are read while the vault has no room.
 class PassingDocuments : public testing::Test, protected ContentWorld {
  protected:
-  PassingDocuments() { leaveNoRoomInVault(); }
+  PassingDocuments() { leaveRoomInVault(0); }
 
   /// Asks for a page of 6 MB.
   Task<std::string> ask(std::string document, std::string page = "1") {
@@ -25,8 +25,17 @@ class PassingDocuments : public testing::Test, protected ContentWorld {
   std::string look(const std::string& document, const std::string& page = "1") {
     return await(ask(document, page));
   }
+  /// As the page does before it reads the first of them.
+  std::vector<std::string> lookAtAll(const std::string& document) {
+    std::vector<std::string> pages;
+    for (const auto* page : {"1", "2", "3", "4"}) pages.push_back(look(document, page));
+    return pages;
+  }
   bool isThere(const std::string& url) {
     return attempt([&] { read(url); });
+  }
+  bool areThere(const std::vector<std::string>& urls) {
+    return std::ranges::all_of(urls, [this](const auto& url) { return isThere(url); });
   }
   std::int64_t copies() const { return std::distance(std::filesystem::directory_iterator(transit), {}); }
 
@@ -46,9 +55,8 @@ TEST_F(PassingDocuments, GiveWayToLaterOnes) {
 }
 
 TEST_F(PassingDocuments, StayWholeUntilTheyAreRead) {
-  std::vector<std::string> pages;
-  for (const auto* page : {"1", "2", "3", "4"}) pages.push_back(look("A", page));
-  EXPECT_TRUE(std::ranges::all_of(pages, [this](const auto& url) { return isThere(url); }));
+  const auto pages = lookAtAll("A");
+  EXPECT_TRUE(areThere(pages));
 
   const auto reading = opener.stream(urls.asset(pages.front()));
   look("B");
@@ -61,4 +69,9 @@ TEST_F(PassingDocuments, GoWithTheirAccount) {
   accounts.deactivate();
   runReady();
   EXPECT_EQ(copies(), 0);
+}
+
+TEST_F(PassingDocuments, MayLieInTheVaultInPart) {
+  leaveRoomInVault(20'000'000);
+  EXPECT_TRUE(areThere(lookAtAll("A")));
 }

@@ -65,7 +65,7 @@ TEST_F(ResolvingAssets, DownloadsEachOnce) {
 }
 
 TEST_F(ResolvingAssets, NeedsNoRoomInTheVault) {
-  leaveNoRoomInVault();
+  leaveRoomInVault(0);
   const auto first = resolve(), second = resolve();
   for (const auto& url : {first, first, second}) EXPECT_EQ(read(url), "judgment");
   EXPECT_EQ(downloads(), 1U);
