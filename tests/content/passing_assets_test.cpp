@@ -64,6 +64,16 @@ TEST_F(PassingDocuments, StayWholeUntilTheyAreRead) {
   g_input_stream_close(reading.get(), nullptr, nullptr);
 }
 
+TEST_F(PassingDocuments, StayTogetherWhenTheyAreAskedForTogether) {
+  std::vector<Running<std::string>> asked;
+  for (const auto* document : {"A", "B", "C", "D"}) {
+    asked.push_back(spawn([this, document]() -> Task<std::string> { co_return co_await ask(document); }));
+  }
+  std::vector<std::string> urls;
+  for (const auto& each : asked) urls.push_back(await(each));
+  EXPECT_TRUE(areThere(urls));
+}
+
 TEST_F(PassingDocuments, GoWithTheirAccount) {
   look("A");
   accounts.deactivate();
