@@ -109,5 +109,5 @@ TEST_F(Wayland, LeavesTheKeyboardToWhoeverTypesWhileTheProgramResearches) {
   EXPECT_EQ(desktop.windowsNamed("law.velmor.desktop.journey"), 1);
 
   click("Open SCC Online");
-  runUntil([&] { return desktop.windowsNamed("law.velmor.desktop.journey") == 2; });
+  sees("Sign in to SCC Online to continue this search.");
 }
