@@ -55,8 +55,8 @@ void SCCBrowserWindow::showPage(GtkWidget* page) {
 void SCCBrowserWindow::bringToFront() { velmor::bringToFront(window()); }
 
 void SCCBrowserWindow::showBehind() {
-  if (gtk_widget_get_visible(window_.get())) return;
   // A window that is simply shown takes the focus, and the person's typing with it.
+  if (gtk_widget_get_visible(window_.get()) || !canMinimize(gtk_widget_get_display(window_.get()))) return;
   gtk_window_minimize(window());
   gtk_widget_set_visible(window_.get(), TRUE);
 }

@@ -23,7 +23,8 @@ class SCCBrowserWindow {
   void showPage(GtkWidget* page);
 
   void bringToFront();
-  /// Makes sure that it is there without taking the person away from what they do.
+  /// Makes sure that it is there without taking the person away from what they do. Where the desktop can't
+  /// have it so, its pages work unseen until the person asks for them.
   void showBehind();
   void hide() { gtk_widget_set_visible(window_.get(), FALSE); }
   /// Whether the person works in it, or in what stands over it.

@@ -17,8 +17,9 @@ class SCCWorkflowWindow {
 
   /// Makes sure that there is a window with a tab for this account. With `activate` it comes to the front
   /// unless the person is in another program, or has typed in another window since they asked for the work.
-  /// Otherwise one that isn't on the screen is there minimised, and one that is stays where it is. Throws
-  /// `OfflineError::accountChanged`, and `NativeAuthFailure::busy` while the site is being disconnected.
+  /// Otherwise one that isn't on the screen is there minimised, or unseen where the desktop can't do that,
+  /// and one that is stays where it is. Throws `OfflineError::accountChanged`, and `NativeAuthFailure::busy`
+  /// while the site is being disconnected.
   virtual void show(const OfflineAccount& account, bool activate) = 0;
 
   /// To be asked before a workflow that may bring the window to the front for a while. What it returns hides

@@ -20,13 +20,11 @@ std::optional<OfflineReadableAsset> intactCopy(OfflineVault& vault, const Conten
   }
 }
 
-/// For what the vault has no room for. It lasts as long as somebody holds it.
-OfflineReadableAsset sealedApart(const ContentManifest& manifest, const AssetCache::Fetched& fetched,
-                                 const OfflineAccount& account) {
-  const TransitFile sealed(fetched.file.path().parent_path(), "velmor-read-");
-  const auto context = assetContext(account, manifest.resource, fetched.asset.id);
+TransitFile sealedApart(const AssetCache::Fetched& fetched, const OfflineAccount& account,
+                        const std::string& context) {
+  TransitFile sealed(fetched.file.path().parent_path(), "velmor-read-");
   ChunkCipher::sealFile(fetched.file.path(), sealed.path(), account.key, context);
-  return {account, sealed.path(), fetched.asset.withoutInlineBody(), context, sealed};
+  return sealed;
 }
 
 }  // namespace
@@ -36,6 +34,7 @@ Task<OfflineReadableAsset> AssetCache::asset(ContentResource resource, std::stri
   const ContentManifest manifest{.ownerId = account.ownerId, .resource = std::move(resource)};
   const auto key = account.generation + OfflineVault::cacheEntryId(manifest, {.id = assetId});
   std::erase_if(running_, [](const auto& entry) { return entry.second.ended(); });
+  if (running_.empty()) passing_.beginLook();
   auto found = running_.find(key);
   if (found == running_.end()) {
     const auto fetching = spawn([this, manifest, assetId, account, fetch]() -> Task<OfflineReadableAsset> {
@@ -49,8 +48,11 @@ Task<OfflineReadableAsset> AssetCache::asset(ContentResource resource, std::stri
 
 Task<OfflineReadableAsset> AssetCache::obtain(ContentManifest manifest, std::string assetId,
                                               OfflineAccount account, Fetch fetch) {
-  const auto copy =
-      co_await vault_.run([&](OfflineVault& vault) { return intactCopy(vault, manifest, assetId); });
+  const auto passing = passing_.find(account, manifest.resource, assetId);
+  const auto copy = co_await vault_.run([&](OfflineVault& vault) {
+    const bool isThere = passing && vault.isWhole(passing->file, passing->asset);
+    return isThere ? passing : intactCopy(vault, manifest, assetId);
+  });
   if (copy) co_return *copy;
   const auto fetched = co_await fetch();
   const auto kept =
@@ -60,7 +62,11 @@ Task<OfflineReadableAsset> AssetCache::obtain(ContentManifest manifest, std::str
   } catch (const OfflineError& failure) {
     if (failure.kind() != OfflineError::Kind::capacity) throw;
   }
-  co_return co_await onWorker([=] { return sealedApart(manifest, fetched, account); });
+  const auto context = assetContext(account, manifest.resource, assetId);
+  const auto sealed = co_await onWorker([&] { return sealedApart(fetched, account, context); });
+  co_await stopIfCancelled();
+  co_return passing_.keep({account, sealed.path(), fetched.asset.withoutInlineBody(), context, {}},
+                          manifest.resource, sealed);
 }
 
 }  // namespace velmor

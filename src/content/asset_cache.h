@@ -3,6 +3,7 @@
 #include <map>
 #include <string>
 
+#include "content/passing_assets.h"
 #include "core/spawn.h"
 #include "core/task.h"
 #include "core/worker.h"
@@ -11,8 +12,8 @@
 
 namespace velmor {
 
-/// Assets that the page only looks at: fetched once and kept in the vault until their room is needed. Where
-/// there is none, they are there only for whoever looks.
+/// Assets that the page only looks at: fetched once and kept in the vault until their room is needed, or
+/// apart from it where it has none.
 class AssetCache {
  public:
   struct Fetched {
@@ -22,7 +23,7 @@ class AssetCache {
   using Fetch = AsyncFunction<Fetched()>;
 
   AssetCache(Isolated<OfflineVault>& vault, const MobileAccountCoordinator& accounts)
-      : vault_(vault), accounts_(accounts), intake_(vault, accounts) {}
+      : vault_(vault), accounts_(accounts), intake_(vault, accounts), passing_(accounts) {}
 
   /// The copy of this revision, fetched unless an intact one is there. Callers that want the same asset share
   /// one fetching, which ends with the account.
@@ -36,6 +37,7 @@ class AssetCache {
   Isolated<OfflineVault>& vault_;
   const MobileAccountCoordinator& accounts_;
   VaultIntake intake_;
+  PassingAssets passing_;
   std::map<std::string, Running<OfflineReadableAsset>> running_;
 };
 

@@ -48,6 +48,7 @@ class AssetOpener::Reader {
 
   const AssetOpener& opener_;
   const OfflineReadableAsset asset_;
+  const std::shared_ptr<const TransitFile> held_ = asset_.passing.lock();
   std::optional<SealedFileReader> file_;
   Sha256 digest_;
   std::int64_t length_ = 0;
@@ -76,10 +77,10 @@ Ref<GInputStream> AssetOpener::stream(const OfflineReadableAsset& asset) const {
 }
 
 Task<std::shared_ptr<const Bytes>> AssetOpener::read(OfflineReadableAsset asset) const {
-  co_return co_await onWorker([this, asset = std::move(asset)](const std::stop_token& stop) {
+  Reader reader(*this, asset);
+  co_return co_await onWorker([&](const std::stop_token& stop) {
     const auto bytes = std::make_shared<Bytes>();
     bytes->reserve(static_cast<std::size_t>(asset.asset.sizeBytes));
-    Reader reader(*this, asset);
     for (auto piece = reader.next(); !piece.empty(); piece = reader.next()) {
       if (stop.stop_requested()) throw Cancelled();
       bytes->insert(bytes->end(), piece.begin(), piece.end());

@@ -41,4 +41,11 @@ void bringToFront(GtkWindow* window) {
   gtk_window_present(window);
 }
 
+bool canMinimize(GdkDisplay* display) {
+  if (!GDK_IS_WAYLAND_DISPLAY(display)) return true;
+  // GNOME and KDE tell by what only they offer.
+  return gdk_wayland_display_query_registry(display, "gtk_shell1") ||
+         gdk_wayland_display_query_registry(display, "org_kde_plasma_shell");
+}
+
 }  // namespace velmor

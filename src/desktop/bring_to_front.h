@@ -14,4 +14,8 @@ bool hasActiveWindow();
 /// allows it to the program that the person is using.
 void bringToFront(GtkWindow* window);
 
+/// Whether a window can be there without being shown. Some desktops on Wayland know no minimised windows:
+/// they show each one, with the keyboard.
+bool canMinimize(GdkDisplay* display);
+
 }  // namespace velmor

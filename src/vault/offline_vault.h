@@ -141,6 +141,8 @@ class OfflineVault {
   /// For whoever finds an asset damaged while reading it. It is no longer given to anybody, and a saved one
   /// is replaced when its resource is saved again.
   void markDamaged(const OfflineReadableAsset& asset);
+  /// Whether the sealed file of an asset is intact, as far as one can tell without opening it.
+  bool isWhole(const std::filesystem::path& file, const ContentAsset& asset) const;
   std::optional<OfflineReadableAsset> cachedAsset(const ContentManifest& manifest, const ContentAsset& asset);
   std::optional<OfflineReadableAsset> cachedResponse(const ContentResource& resource);
   /// One entry for each revision and asset; storing again replaces it.
@@ -184,7 +186,7 @@ class OfflineVault {
   std::int64_t reservedBytes() const;
   /// Evicts until so many bytes more fit, or nothing when they never would. For no bytes it evicts what it
   /// can; what is pinned may exceed a new budget, and then nothing more is saved until it fits.
-  void makeRoom(std::int64_t bytes);
+  void makeRoom(std::int64_t bytes, const std::string& incoming = {});
   /// Checks the bytes that were sealed against those reserved, and releases the reservation. Whether they
   /// still fit shows when the index is saved with them.
   void confirmReservation(const std::string& id, std::int64_t bytes);
@@ -197,8 +199,6 @@ class OfflineVault {
   static void announce(const OfflineJob& job);
 
   bool isCurrent(const SavedResource& saved, const ContentManifest& manifest) const;
-  /// As far as one can tell without opening it.
-  bool isWhole(const std::filesystem::path& file, const ContentAsset& asset) const;
   Staging stage(OfflineJob& job, const ContentManifest& manifest, const OfflineAccount& account);
   /// Puts the files of a new revision on disk, and then names them in the index.
   void bringIn(const SavedResource& saved, OfflineJob& job);

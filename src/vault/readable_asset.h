@@ -1,7 +1,7 @@
 #pragma once
 
 #include <filesystem>
-#include <optional>
+#include <memory>
 #include <string>
 
 #include "platform/transit_file.h"
@@ -16,8 +16,8 @@ struct OfflineReadableAsset {
   std::filesystem::path file;
   ContentAsset asset;
   std::string context;
-  /// The file itself, where the vault doesn't keep it.
-  std::optional<TransitFile> passing;
+  /// The file itself, where the vault doesn't keep it. Whoever reads it holds it meanwhile.
+  std::weak_ptr<const TransitFile> passing;
 };
 
 /// What an asset's sealed file is bound to, however it came into the vault.

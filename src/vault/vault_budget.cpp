@@ -12,6 +12,11 @@ constexpr std::int64_t kAhead = 8'388'608;
 bool isEvictable(const CachedContentAsset&) { return true; }
 bool isEvictable(const SavedResource& saved) { return saved.cached && saved.references.empty(); }
 
+bool isPartOf(const std::string& incoming, const SavedResource& saved) { return saved.directory == incoming; }
+bool isPartOf(const std::string& incoming, const CachedContentAsset& cached) {
+  return !incoming.empty() && (cached.file == incoming || cached.context.starts_with(incoming));
+}
+
 template <class Entry>
 std::int64_t bytesInIndex(const Entry& entry) {
   return static_cast<std::int64_t>(entry.first.size() + jsonText(entry.second, DateForm::seconds).size());
@@ -19,14 +24,14 @@ std::int64_t bytesInIndex(const Entry& entry) {
 
 enum class Room { onDisk, inIndex };
 
-/// Removes the least recently used entries until nothing is missing any more, and gives their files. What
-/// lies at `incoming` stays.
+/// Removes the least recently used entries until nothing is missing any more, and gives their files. What is
+/// `incoming` stays: a path, or what the contexts of a document's pages begin with.
 template <class Table>
 std::vector<std::string> evictFrom(Table& table, std::int64_t& missing, Room room,
                                    const std::string& incoming) {
   std::vector<typename Table::iterator> oldest;
   for (auto entry = table.begin(); entry != table.end(); ++entry) {
-    if (isEvictable(entry->second) && pathIn(entry->second) != incoming) oldest.push_back(entry);
+    if (isEvictable(entry->second) && !isPartOf(incoming, entry->second)) oldest.push_back(entry);
   }
   std::ranges::sort(oldest, {}, [](const auto& entry) { return entry->second.accessedAt; });
   std::vector<std::string> files;
@@ -69,7 +74,7 @@ std::int64_t OfflineVault::reservedBytes() const {
   return bytes;
 }
 
-void OfflineVault::makeRoom(std::int64_t bytes) {
+void OfflineVault::makeRoom(std::int64_t bytes, const std::string& incoming) {
   if (bytes < 0 || bytes > index_.budget) throw OfflineError::capacity();
   auto missing = totalUsedBytes() + reservedBytes() + bytes - index_.budget;
   const auto free = folder_.freeBytes();
@@ -82,7 +87,7 @@ void OfflineVault::makeRoom(std::int64_t bytes) {
     before = index_;
     missingOnVolume -= usedBytes();
     missing += kAhead;
-    released = evict(index_, missing, Room::onDisk);
+    released = evict(index_, missing, Room::onDisk, incoming);
     missing -= kAhead;
     missingOnVolume += usedBytes();
   }

@@ -146,7 +146,8 @@ OfflineVault::Caching OfflineVault::beginCaching(const ContentManifest& manifest
                                  .accessedAt = clock_.date(),
                                  .context = assetContext(account, manifest.resource, asset.id)};
   const auto file = folder_.pathOf(account, entry.file);
-  makeRoom(entry.encryptedBytes);
+  // The page gets all addresses of a document first, and reads them afterwards.
+  makeRoom(entry.encryptedBytes, assetContext(account, manifest.resource, ""));
   folder_.createFolder(file.parent_path());
   reservations_[entry.file] = entry.encryptedBytes;
   return {account, id, entry, file};

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <fstream>
 #include <functional>
 #include <string>
 #include <vector>
@@ -55,6 +56,13 @@ struct ContentWorld {
   }
   void signIn(const std::string& owner) { await(accounts.activateAccount(owner)); }
   OfflineAccount account() const { return accounts.requireAccount(); }
+  /// To be called before anything has used the vault.
+  void leaveRoomInVault(std::uintmax_t bytes) const {
+    const auto others = folder.path() / "vault" / std::string(64, 'a');
+    std::filesystem::create_directories(others);
+    std::ofstream(others / "documents").put('x');
+    std::filesystem::resize_file(others / "documents", (std::uintmax_t{1} << 30) - bytes);
+  }
   std::string read(const std::string& url) {
     return std::string(textOf(*await(opener.read(urls.asset(url)))));
   }

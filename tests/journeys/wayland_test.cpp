@@ -1,5 +1,6 @@
 #include "core/formats.h"
 #include "journeys/journey.h"
+#include "support/in_page.h"
 #include "support/wayland_desktop.h"
 
 using namespace velmor::test;
@@ -85,4 +86,28 @@ TEST_F(Wayland, ShowsFreshFiguresToAPersonWhoComesBackFromTheWebsite) {
   press("Done");
   closeWindow();
   runUntil([this] { return !services().runtime.isForeground(); });
+}
+
+TEST_F(Wayland, LeavesTheKeyboardToWhoeverTypesWhileTheProgramResearches) {
+  start();
+  signIn("ada@example.test");
+  reads("Signed in");
+  click("Research");
+  const std::string box = "const box = document.querySelector('main > :not([hidden]) textarea'); ";
+  inPage(page(), box + "box.value = 'May a tenant be evicted?'");
+  click("Ask");
+  reads("Waiting for its turn");
+  gtk_widget_grab_focus(page());
+  inPage(page(), box + "box.focus()");
+  const auto type = [&](const std::string& text) {
+    desktop.type(text);
+    runUntil([&] { return inPage(page(), box + "return box.value").ends_with(text); });
+  };
+  type("And who keeps ");
+  reads("Waits for you on SCC Online");
+  type("the deposit?");
+  EXPECT_EQ(desktop.windowsNamed("law.velmor.desktop.journey"), 1);
+
+  click("Open SCC Online");
+  sees("Sign in to SCC Online to continue this search.");
 }

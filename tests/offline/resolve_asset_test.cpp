@@ -65,13 +65,14 @@ TEST_F(ResolvingAssets, DownloadsEachOnce) {
 }
 
 TEST_F(ResolvingAssets, NeedsNoRoomInTheVault) {
-  const auto others = folder.path() / "vault" / std::string(64, 'a');
-  std::filesystem::create_directories(others);
-  std::ofstream(others / "documents").put('x');
-  std::filesystem::resize_file(others / "documents", std::uintmax_t{1} << 30);
-  const auto url = resolve();
-  EXPECT_EQ(read(url), "judgment");
-  EXPECT_EQ(read(url), "judgment");
+  leaveRoomInVault(0);
+  const auto first = resolve(), second = resolve();
+  for (const auto& url : {first, first, second}) EXPECT_EQ(read(url), "judgment");
+  EXPECT_EQ(downloads(), 1U);
+  damage(first);
+  EXPECT_THROW(read(second), OfflineError);
+  EXPECT_EQ(read(resolve()), "judgment");
+  EXPECT_EQ(downloads(), 2U);
 }
 
 TEST_F(ResolvingAssets, SharesOneDownloadAmongAllWhoWait) {

@@ -35,6 +35,8 @@ class WaylandDesktop {
   int windowsNamed(const std::string& name) const {
     return std::atoi(ask("-t get_tree | grep -c \"app_id.*" + name + "\"").c_str());
   }
+  /// As a person, wherever the keyboard's focus is.
+  void type(const std::string& text) const { launch("wtype", text.c_str()); }
   /// Everything opens on the first one.
   void showWorkspace(int number) const { ask("workspace " + std::to_string(number)); }
 
