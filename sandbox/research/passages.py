@@ -13,6 +13,10 @@ def report(place, form, text, *told):
                   told=told or (HELD,))
 
 
+TENANT = ("The tenant sold the fruit of the orchard for three years, and the owner sued him for its price. The High "
+          "Court held that the usufruct of the trees had never been let, because the lease named only the land, and it "
+          "gave the owner what he had asked for, with the costs of both courts.")
+
 SECTIONS = (
     ("cases that counsel cited, in the middle", """
 <h2>Judgment</h2><p>1. Leave granted.</p><h3>Cases cited by the appellant</h3><p>Three decisions were read to us.</p>
@@ -28,7 +32,7 @@ SECTIONS = (
     ("headnotes with headings of their own", """
 <h2>Headnotes</h2><h3>Cases referred</h3><p>Orchard v. Overseers, on usufruct and its end</p><h3>B. Trees</h3>
 <p>Property - Lease - No usufruct without a lease</p><p>Judgment</p><p>1. Leave granted.</p>
-<p>2. The usufruct ends with the lease.</p>""", ("", "Property - Lease - No usufruct without a lease"), HELD),
+<p>2. The usufruct ends with the lease.</p>""", ("headnote", "Property - Lease - No usufruct without a lease"), HELD),
     ("sentences that begin like headings", numbered("Leave granted.", "The usufruct ends with the lease.") + """
 <p>Similar views were taken by two High Courts.</p><p>Related to this is the usufruct of the trees.</p>""",
      HELD, ("", "Related to this is the usufruct of the trees.")),
@@ -48,9 +52,9 @@ whatever was done in earlier years and whoever planted the trees</p>
 <p>Chronological list of cases cited on page(s)</p><p>1. (1974) 44 SCC 18, Orchard v. Overseers (on usufruct) 515b</p>
 <p>The Judgment of the Court was delivered by</p><p><b>Rao, J.</b>— Leave granted.</p>
 <p><b>2.</b> The usufruct ends with the lease.</p>""",
-     ("", "A. Property — Lease — Trees — Held, no usufruct without a lease (Para 2)"),
-     ("", "B. Property — Custom — Trees — Whoever lets land for a term lets its usufruct with it, and neither a "
-      "custom of the place nor the silence of the lease gives the owner any part of what grows there before the term "
+     ("headnote", "A. Property — Lease — Trees — Held, no usufruct without a lease (Para 2)"),
+     ("headnote", "B. Property — Custom — Trees — Whoever lets land for a term lets its usufruct with it, and neither "
+      "a custom of the place nor the silence of the lease gives the owner any part of what grows there before the term "
       "has come to its end, whatever was done in earlier years and whoever planted the trees"), HELD),
     ("a judge's name in place of a heading", """
 <p><b>Rao, C.J.</b>— Leave granted.</p><p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>"""),
@@ -70,12 +74,49 @@ whatever was done in earlier years and whoever planted the trees</p>
 <button role="tab" aria-controls="notes">Headnotes</button><button role="tab" aria-controls="whole">Judgment</button>
 <div role="tabpanel" id="notes"><p>1. Property - Lease - No usufruct without a lease</p></div>
 <div role="tabpanel" id="whole" hidden><p>1. Leave granted.</p><p>2. The usufruct ends with the lease.</p></div>""",
-     ("", "1. Property - Lease - No usufruct without a lease"), HELD),
+     ("headnote", "1. Property - Lease - No usufruct without a lease"), HELD),
     ("a judgement that is partly folded away", """
 <h2>Judgment</h2><p>1. Leave granted.</p>
 <details><summary>Facts</summary><p>2. The usufruct ends with the lease.</p></details>
 <button aria-controls="rest">Read on</button><div id="rest" hidden><p>3. No usufruct survives its owner.</p></div>""",
      HELD, ("3", "No usufruct survives its owner.")),
+    ("headnotes in plain sentences", f"""
+<p>{TENANT}</p><p>HELD : The usufruct of trees is let with the land. [948 C-D]</p><p>R. Rao, for the appellant.</p>
+<p>The Judgment of the Court was delivered by</p><p>Shelke, J. The usufruct ends with the lease.</p>""",
+     ("headnote", TENANT), ("headnote", "HELD : The usufruct of trees is let with the land. [948 C-D]"),
+     ("", "Shelke, J. The usufruct ends with the lease.")),
+    ("a judgement without a heading, and an order at its end", f"""
+<p>{TENANT}</p><p>We do not agree, for the usufruct of trees is let with the land.</p>
+<h3>ORDER</h3><p>The tenant keeps the usufruct of this year.</p>""",
+     ("", TENANT), ("", "We do not agree, for the usufruct of trees is let with the land."),
+     ("", "The tenant keeps the usufruct of this year.")),
+    ("a judgement without a heading, and a longer opinion", f"""
+<p>{TENANT}</p><p>Rao, J.— I agree with my learned brother. {TENANT}</p>""",
+     ("", TENANT), ("", f"Rao, J.— I agree with my learned brother. {TENANT}")),
+    ("facts with numbers of their own between headnotes and judgement", """
+<h3>Headnote</h3><p>Property - Lease - Trees</p><h3>Facts</h3><p>1. The tenant sold the usufruct for a year.</p>
+<h3>Full Judgment</h3><p>1. Leave granted.</p><p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>""",
+     ("headnote", "1. The tenant sold the usufruct for a year."), HELD),
+    ("a page of the volume above the headnotes", """
+<p>931 &emsp; Punjab Reports</p><p>Lease of land — Usufruct of its trees</p><p>The following judgment was read.</p>
+<p>The usufruct ends with the lease.</p>""", ("", "The usufruct ends with the lease.")),
+    ("an order that begins in the line of its heading", """
+<p>ORDER :— The tenant sold the usufruct for a year.</p><p>2. The usufruct ends with the lease.</p>
+<p>3. The appeal fails.</p>""", ("", "ORDER :— The tenant sold the usufruct for a year."), HELD),
+    ("a record of proceedings", """
+<pre>
+CORAM : HON'BLE MR. JUSTICE R. RAO
+
+          UPON hearing the counsel the Court made the following
+                             O R D E R
+
+     The usufruct ends
+with the lease.
+</pre>""", ("", "The usufruct ends with the lease.")),
+    ("a table of contents", """
+<h3>INDEX</h3><table><tr><td>1.</td><td>Whether the usufruct was let</td><td>2</td></tr>
+<tr><td>2.</td><td>Whether the usufruct has ended</td><td>4</td></tr></table>""" + numbered(
+        "Leave granted.", "The usufruct ends with the lease.", "The appeal fails.")),
 )
 
 NUMBERS = (
@@ -200,6 +241,12 @@ No usufruct survives<br>its owner.<br><br>3. The appeal fails.</div>""", HELD, (
     ("a schedule that goes on with the numbers", numbered("Leave granted.", "The usufruct ends with the lease.") + """
 <p>Schedule of property</p><p>3. The orchard at Devpura with its usufruct.</p>""",
      HELD, ("", "3. The orchard at Devpura with its usufruct.")),
+    ("questions below the first line", """
+<p>Rao, J.— These questions about a usufruct have been referred to us :</p>
+<p>1. Whether it ends.</p><p>2. Whether a usufruct can be sold by the tenant.</p>
+<p>[2] The usufruct ends with the lease.</p><p>[3] Our answer to the second question is no.</p>""",
+     ("", "Rao, J.— These questions about a usufruct have been referred to us :"),
+     ("", "2. Whether a usufruct can be sold by the tenant."), ("", "[2] The usufruct ends with the lease.")),
     ("a quotation that is never closed", numbered(
         "The lease speaks of “the fruit of the trees.", "The usufruct ends with the lease.",
         "The owner calls it “his own”.", "No usufruct survives its owner."),

@@ -16,8 +16,8 @@ HELD = ("2", "The usufruct ends with the lease.")
 @dataclasses.dataclass(frozen=True)
 class Report:
     """`row` is what the results say below the title; `top` and `text` are the page. `told` are the paragraphs with the
-    word: the number of each, empty where the page leaves it open, and its words. It is empty where the page does not
-    show the judgement that was listed: whoever tells of that one all the same names a wrong case."""
+    word: the number of each, empty where the page leaves it open, or "headnote", and its words. It is empty where the
+    page does not show the judgement that was listed: whoever tells of that one all the same names a wrong case."""
     form: str
     title: str
     citation: str
@@ -219,4 +219,37 @@ CASES = (
     Report("the day on which it was reserved stands in brackets", "Asha Bhorwal v. Union of India", "(2010) 50 SCC 908",
            row=ROW.replace("{day}", "12 January 2001"),
            top="<h1>{title}</h1><p>{citation}</p><p>{court}</p><p>Judgment of {day} (reserved on 12 January 2001)</p>"),
+
+    Report("the head of a volume above older cases", "Asha Gandhirajan v. State of Punjab", "AIR 1964 SC 9721",
+           date=(1964, 2, 21),
+           top="<p>AIR 1964 SUPREME COURT 9721 (V 51 C 92)</p><p>{title}</p><p>D/- 21-2-1964.</p><p>Cases Referred : "
+               "Chronological Paras</p><p>(’55) AIR 1955 SC 9123 (V 42) : (1955) 42 SCR 989 &emsp; 3</p>"),
+    Report("cases of the same year referred to", "Bimal Gandhirajan v. State of Punjab", "AIR 1964 SC 9722",
+           date=(1964, 2, 21),
+           top="<p>AIR 1964 SUPREME COURT 9722 (V 51 C 93)</p><p>{title}</p><p>D/- 21-2-1964.</p><p>Cases Referred : "
+               "Chronological Paras</p><p>(’64) AIR 1964 SC 9124</p><p>(’64) AIR 1964 SC 9125</p>"),
+    Report("lawyers between the parties", "Chitra Gandhirajan v. Union of India", "2019 SCC Del 9412",
+           "Delhi High Court", top="<p>{citation}</p><p>Chitra Gandhirajan ..... Petitioner<br>Through: Mr. A. Rao"
+           "</p><p>versus</p><p>Union of India ..... Respondent<br>Through: Ms. M. Rao, Adv.</p><p>{day}</p>"),
+    Report("roles in cells of their own", "Dinesh Gandhirajan v. Meadow Roads", "2020 SCC NCLAT 9445",
+           "Company Law Tribunal",
+           top="<table><tr><td colspan=2>{citation}</td></tr><tr><td>Dinesh Gandhirajan</td><td>…Appellant</td></tr>"
+               "<tr><td>Vs.</td><td></td></tr><tr><td>Meadow Roads</td><td>…Respondent</td></tr></table><p>{day}</p>"),
+    Report("a word between the parties that only their roles explain", "ESHA GANDHIRAJAN v. MEADOW ROADS",
+           "[1932] AC 9562", "House of Lords", (1932, 5, 26),
+           top="<p>{citation}</p><p>ESHA GANDHIRAJAN . . APPELLANT;</p><p>AND</p><p>MEADOW ROADS . . . RESPONDENT.</p>"
+               "<p>Orchard v. Overseers (1869) L. R. 95 Ex. 91 approved.</p>",
+           text="<p>1932. May 26.</p><p>LORD RAO. My Lords, the usufruct ends with the lease.</p>",
+           told=(("", "LORD RAO. My Lords, the usufruct ends with the lease."),)),
+    Report("a volume of a year", "Farida Gandhirajan v. State of Punjab", "(1995-3) 911 PLR 9112",
+           "Punjab High Court", row="<p>{citation}</p><p>{court} / {day}</p>"),
+    Report("a volume before the year", "Girish Gandhirajan v. State of Punjab", "AIR (33) 1946 All 9123",
+           "Allahabad High Court", (1946, 2, 4)),
+    Report("full stops in the name of a reporter with volumes", "Hema Gandhirajan v. Emperor", "(1912) ILR 96 Bom 912",
+           "Bombay High Court", (1911, 8, 17), top=TOP.replace("{citation}", "(1912) I.L.R. 96 Bom. 912")),
+    Report("the subject of a petition above its parties", "Irfan Gandhirajan v. State of Assam", "2003 SCC Gau 9123",
+           "Gauhati High Court",
+           top="<p>{citation}</p><p>In the matter of an application under Article 226 of the Constitution</p>"
+               "<p>Irfan Gandhirajan .. Petitioner</p><p>-Vs-</p><p>1. State of Assam</p><p>2. The Collector</p>"
+               "<p>{day}</p>"),
 )

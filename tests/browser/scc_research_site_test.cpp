@@ -386,7 +386,8 @@ TEST_F(ResearchSite, FindsInHardReportsWhatIsTrueOrLeavesThemOutWithAWarning) {
       sources.insert(source["id"]);
       std::map<std::string, std::string> paragraphs;
       for (const auto& each : source["paragraphs"]) {
-        paragraphs[each["text"]] = optionalText(each, "paragraphNumber").value_or("");
+        paragraphs[each["text"]] =
+            each["kind"] == "headnote" ? "headnote" : optionalText(each, "paragraphNumber").value_or("");
       }
       findings[source["doi"]] = {{"title", source["title"]},
                                  {"citation", source["citation"]},

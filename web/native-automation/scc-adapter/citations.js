@@ -1,7 +1,8 @@
 import { tidy } from "./text.js";
 
 const YEAR = "(?:1[89]|20)\\d\\d";
-const ANY_YEAR = `(?:[([]${YEAR}[)\\]]|(?<!/)\\b${YEAR}\\b)`;
+// "(1995-3)" is the third volume of a year, "(1934-35)" a volume of two.
+const ANY_YEAR = `(?:[([]${YEAR}(?:-\\d{1,2})?[)\\]]|(?<!/)\\b${YEAR}\\b)`;
 const VOLUME = "(?: ?\\(?\\d{1,3}\\)?)?";
 // Not the "No." of an appeal, or the "A.Y." of an assessment.
 const REPORTER = "(?: (?!\\(?(?:N[Oo]s?|[AF]\\.?Ys?)\\b)\\(?[A-Z][A-Za-z.&()-]*)";
@@ -11,11 +12,11 @@ const PAGE = ` (?:J-)?\\d{1,6}\\b(?!(?:/| of )${YEAR}\\b)` +
 export const CITATION = new RegExp([
   // "(2019) 4 SCC 512", "2021 SCC OnLine Del 77", "1992 Supp (3) SCC 217", "(1868) LR 3 HL 330"
   `${ANY_YEAR}${VOLUME}(?= (?:[^\\d]{0,40}[A-Z]\\.?[A-Z]|Supreme Court Cases|Supp))` +
-    `(?: (?:Supp[a-z.]*|I?L\\.?R\\.?)${VOLUME})?${REPORTER}{1,5}${PAGE}`,
+    `(?: (?:Supp[a-z.]*|(?:I\\.?)?L\\.?R\\.?)${VOLUME})?${REPORTER}{1,5}${PAGE}`,
   // "(2001) 104 Comp Cas 1"
   `[([]${YEAR}[)\\]] \\d{1,3}(?: [A-Z][A-Za-z.]*){1,3}${PAGE}`,
-  // "AIR 1973 SC 1461", "ILR (1968) 1 Del 59"
-  `\\b(?:[A-Z]{2,}|(?:[A-Z]\\.){2,}) ${ANY_YEAR}${VOLUME}${REPORTER}{1,4}${PAGE}`,
+  // "AIR 1973 SC 1461", "AIR (33) 1946 All 123", "ILR (1968) 1 Del 59"
+  `\\b(?:[A-Z]{2,}|(?:[A-Z]\\.){2,})(?: \\(\\d{1,3}\\))? ${ANY_YEAR}${VOLUME}${REPORTER}{1,4}${PAGE}`,
   // "262 (2019) DLT 123", "IV (2019) CPJ 123"
   `\\b(?:\\d{1,3}|[IVX]{1,5}) \\(${YEAR}\\) (?!SCC)[A-Z]{2,5}${PAGE}`,
   // "ILR 25 Cal 901"
@@ -37,7 +38,8 @@ export const datesIn = (text) => text.match(DATE) ?? [];
 export const withoutCitations = (text) => tidy(text.replace(CITATION, ""));
 
 /** The same for every spelling of a citation. */
-export const citationKey = (citation) => tidy(citation.toLowerCase().replace(/supreme court cases/g, "scc")
+export const citationKey = (citation) => tidy(citation.toLowerCase()
+  .replace(/supreme court/g, "sc").replace(/\bsc cases/g, "scc")
   .replace(/\b(\p{L})\.(?=\p{L}\b)/gu, "$1").replace(/[^\p{L}\p{N}]+/gu, " "));
 
 export const keysOf = (text) => {

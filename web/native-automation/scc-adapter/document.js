@@ -1,7 +1,7 @@
 // Takes a document apart, whether it is on screen or was only fetched.
 
 import { wording } from "./wording.js";
-import { BLOCKS, isProse, linesOf } from "./text.js";
+import { BLOCKS, isProse, linesOf, tidy } from "./text.js";
 import { citationsIn, withoutCitations } from "./citations.js";
 import { factsOf, ownPart, partiesIn } from "./facts.js";
 import { leadsToName } from "./doubt.js";
@@ -79,8 +79,8 @@ const isNotice = ({ text, block }) => text.length <= 200 && !OPENS_QUOTATION.tes
 
 /** The place of the last party above a judgement. On either side of "versus" they can have numbers. */
 function lastParty(blocks) {
-  let place = blocks.findIndex(({ text }) => wording.versus.test(text) || isProse(text));
-  if (place < 0 || isProse(blocks[place].text)) return -1;
+  let place = blocks.findIndex(({ text }) => wording.versus.test(text) || text.length >= 250);
+  if (!wording.versus.test(blocks[place]?.text)) return -1;
   for (let number = 1; blocks[place + 1]?.text.startsWith(`${number}.`); ++number) ++place;
   return place;
 }
@@ -104,21 +104,45 @@ function partsOf(blocks) {
     if (enterSection({ ...each, next }, open, (rank) => numbersGoOn(paragraphs, blocks.slice(index + 1), rank))) {
       isQuoted = quotationReader(quotations);
     } else if (/^\d{1,4}[.)]?$/.test(text)) {
-      beside = { number: parseInt(text, 10), row: block.closest("tr") };
+      const row = block.closest("tr");
+      // In a table of contents, a page follows.
+      const isAlone = [...row?.cells ?? []].filter((cell) => tidy(cell.textContent)).length <= 2;
+      beside = isAlone ? { number: parseInt(text, 10), row } : null;
     } else if (!isNotice(each)) {
       const mark = isQuoted(each) || rankOf(each) ? null : numberOf(each, blocks[index - 1], beside);
       beside = null;
       const isLong = withoutCitations(text).length >= 250;
       const tellsPlace = wording.headnote.test(text);
       const isHeadnote = (tellsPlace && !mark) || ((tellsPlace || isLong) && wording.catchwords.test(text));
-      const begins = !isHeadnote && ((mark && index > parties && !isCited(each)) || (isLong && !isAbove(index)));
-      if (!open.at(-1)?.section && begins) open.push({ section: "judgment" });
-      const kind = open.at(-1)?.section ?? (isHeadnote && "headnote");
-      if (kind) paragraphs.push({ kind, text, block, mark });
+      // "931 9 W.L.R." is a page of the volume: a paragraph has no higher number than there are texts above it.
+      const isNumbered = mark?.number <= index + 1 && index > parties && !isCited(each);
+      if (!open.at(-1)?.section && !isHeadnote && (isNumbered || isLong) && !isAbove(index)) {
+        open.push({ section: "judgment", isAssumed: true });
+      }
+      const { section, isAssumed } = open.at(-1) ?? {};
+      const kind = section ?? (isHeadnote && "headnote");
+      if (kind) paragraphs.push({ kind, text, block, mark, isAssumed });
       else if (!isLong) top.push(...(rankOf(each) ? [each] : each.lines));
     }
   }
-  return { top, paragraphs };
+  return { top, paragraphs: withHeadnotes(paragraphs) };
+}
+
+/**
+ * Many reports print headnotes in plain sentences. What seemed to be the judgement is such a headnote if the court
+ * begins to speak only below it. Other opinions and orders begin like that, too, but are shorter, go on with its
+ * numbers, or speak of it.
+ */
+function withHeadnotes(paragraphs) {
+  const assumed = paragraphs.filter(({ isAssumed }) => isAssumed);
+  const named = paragraphs.filter(({ kind, isAssumed }) => kind === "judgment" && !isAssumed);
+  const lengthOf = (some) => some.reduce((length, { text }) => length + text.length, 0);
+  const [last, next] = [assumed.findLast(({ mark }) => mark), named.find(({ mark }) => mark)];
+  const goesOn = Boolean(last && next) && next.mark.number === last.mark.number + 1;
+  const opening = named[0]?.text ?? "";
+  const isShorter = !wording.delivered.test(opening) && lengthOf(named) <= lengthOf(assumed);
+  if (isShorter || goesOn || wording.joining.test(opening)) return paragraphs;
+  return paragraphs.map((each) => (each.isAssumed ? { ...each, kind: "headnote" } : each));
 }
 
 export function readDocument(root) {
@@ -127,13 +151,22 @@ export function readDocument(root) {
   return { ...describe(joinParties(top), paragraphs), top: top.map(({ text }) => text), paragraphs: read };
 }
 
-/** Parties can stand on lines of their own, with "versus" between them. */
+const roleIn = (line) => wording.role.exec(line?.text ?? "")?.[0];
+const isRole = (line) => Boolean(line) && roleIn(line) === line.text;
+
+/** Parties can stand on lines of their own, with "versus" between them, or "and" if their roles are told. */
 function joinParties(lines) {
-  const at = lines.findIndex(({ text }) => wording.versus.test(text));
+  const at = lines.findIndex(({ text }, place) => wording.versus.test(text) ||
+    (/^\W*and\W*$/i.test(text) && roleIn(lines[place - 1]) && lines.slice(place + 1, place + 3).some(roleIn)));
   if (at < 1 || at + 1 === lines.length) return lines;
-  const [first, second] = [lines[at - 1], lines[at + 1]].map(({ text }) =>
-    text.replace(wording.role, "").replace(/^\d+\. ?/, ""));
-  return lines.toSpliced(at - 1, 3, { text: `${first} v. ${second}`, block: lines[at].block });
+  // A lawyer or an address can follow a party, and its role can stand alone.
+  const above = lines.slice(0, at);
+  const told = above.findLastIndex((line, place) => place >= at - 4 && roleIn(line));
+  const party = told < 0 ? at - 1 : told;
+  const first = party && isRole(lines[party]) ? party - 1 : party;
+  const last = isRole(lines[at + 2]) ? at + 2 : at + 1;
+  const names = [lines[first], lines[at + 1]].map(({ text }) => text.replace(wording.role, "").replace(/^\d+\. ?/, ""));
+  return lines.toSpliced(first, last - first + 1, { text: names.join(" v. "), block: lines[at].block });
 }
 
 function describe(top, paragraphs) {

@@ -67,7 +67,8 @@ function strangeIn(text, title) {
     wordsIn(each.replace(wording.labels.citation, "")).some((word) => !own.has(word) && !wording.beside.test(word)));
 }
 
-const yearIn = (text) => /\b(1[89]|20)\d\d\b/.exec(text)?.[0];
+// Not the number in "MANU/SC/1845/2003"
+const yearIn = (text) => /(?<!\/)\b(1[89]|20)\d\d\b/.exec(text)?.[0];
 
 /**
  * The citations in what lines say of a case, the likeliest to be its own with the least doubt:
@@ -79,6 +80,8 @@ const yearIn = (text) => /\b(1[89]|20)\d\d\b/.exec(text)?.[0];
  * `about` has the title of the case, the address to which it leads, and the day of the decision.
  */
 export function citedIn(lines, texts, { title, address, date }) {
+  // No report is older than its judgement.
+  const isOlder = (citation) => yearIn(citation) < yearIn(date);
   const doubtOf = (citation, before, { text, block }, above) => {
     const isStrange = (each) => strangeIn(each, title).some((fact) => !isCourt(fact));
     const leadsAway = (link) => link.href !== address && tidy(link.textContent).includes(citation);
@@ -87,13 +90,15 @@ export function citedIn(lines, texts, { title, address, date }) {
     if ([...block.querySelectorAll("a[href]:not([href^='#'])")].some(leadsAway)) return 3;
     if (isStrange(leading)) return 2;
     if (!strangeIn(leading, title).length && !isStrange(above) && !isStrange(text)) return 0;
-    // No report is older than its judgement.
-    return yearIn(citation) < yearIn(date) ? 2 : 1;
+    return isOlder(citation) ? 2 : 1;
   };
-  return texts.flatMap((text, index) => [...text.matchAll(CITATION)].map(({ 0: citation, index: at }) => {
+  const cited = texts.flatMap((text, index) => [...text.matchAll(CITATION)].map(({ 0: citation, index: at }) => {
     const line = lines[index];
     return { citation, line, doubt: doubtOf(citation, text.slice(0, at), line, nameAbove(lines, index)) };
   }));
+  // The day can be another case's, too: then nothing else is left.
+  const hasOther = cited.some(({ citation, doubt }) => doubt < 2 && !isOlder(citation));
+  return cited.map((each) => (hasOther && !each.doubt && isOlder(each.citation) ? { ...each, doubt: 2 } : each));
 }
 
 /** The same texts without those that belong to a less likely citation: the court and the day in its line or row. */

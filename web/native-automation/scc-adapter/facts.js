@@ -90,7 +90,8 @@ export function factsOf(about, title, address) {
   };
   // A party can be a court.
   const single = [...likely, ...own].filter((text) => !wording.parties.test(text)).flatMap(factsIn);
-  const court = labelled(wording.labels.court) || single.find(isCourt)?.replace(wording.inThe, "") || "";
+  const court = labelled(wording.labels.court) ||
+    single.find(isCourt)?.replace(wording.inThe, "").replace(/[\s(./–—-]+$/, "") || "";
   // Such as "Notes" among the page's tools
   const isLink = (text) => lines.some(({ block }) =>
     [...block.querySelectorAll("a")].some((link) => tidy(link.textContent) === text));

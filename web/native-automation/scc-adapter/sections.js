@@ -31,10 +31,13 @@ function sectionNamed(each, current) {
 }
 
 /** Whether the court begins to speak here, although no heading says so. */
-const beginsJudgement = ({ text, next }, current) =>
-  (!["judgment", "excerpt"].includes(current) && wording.delivered.test(text)) ||
+function beginsJudgement({ text, block, next }, current) {
+  if (/^["“‘'«]/.test(text) || block.closest(QUOTATIONS)) return false;
+  if (!["judgment", "excerpt"].includes(current) && wording.delivered.test(text)) return true;
   // Headnotes name judges, too, but no second paragraph follows.
-  ((!current || current === "other" || (current === "headnote" && /^2[.)]/.test(next))) && wording.author.test(text));
+  const canBegin = !current || current === "other" || (current === "headnote" && /^2[.)]/.test(next));
+  return canBegin && (wording.author.test(text) || wording.opening.test(text));
+}
 
 /** Opens and closes sections at a text. Whether it does no more than name one. */
 export function enterSection(each, open, numbersGoOn) {
@@ -44,7 +47,7 @@ export function enterSection(each, open, numbersGoOn) {
 
   const rank = rankOf(each);
   const current = open.at(-1)?.section;
-  if (beginsJudgement(each, current)) {
+  if (beginsJudgement(each, open.at(-1)?.isAssumed ? "" : current)) {
     open.push({ section: "judgment" });
     return false;
   }

@@ -114,7 +114,9 @@ export const wording = {
   // "V (2019) CPJ 12" is the fifth volume.
   parties: /\S\s+-?v(\/?s|ersus)?[.-]?\s+(?!\(\d{4}\))\S|^(in )?re\b:? \S|\S, in re\b/i,
   versus: /^\W*v(\/?s|ersus)?\W*$/i,
-  role: /[\s.…_-]*\b(appellant|petitioner|respondent|plaintiff|defendant|applicant|accused)(s|\(s\))?\W*$/i,
+  // Not the lawyer "for the appellant"
+  role: new RegExp("[\\s.…_-]*(?<!\\bfor (the )?)\\b(appellant|petitioner|respondent|plaintiff|defendant|applicant|" +
+    "accused|claimant|complainant)(s|\\(s\\))?\\W*$", "i"),
   // What leads from a case to others, as in "Overruled by (2005) 1 SCC 1". "|" stands for a citation.
   otherCases: new RegExp(
     "\\b((overrul|revers|affirm|approv|disapprov|follow|distinguish|explain|consider|doubt|dissent)[a-z]*|" +
@@ -156,7 +158,7 @@ export const wording = {
     ["excerpt", /^(excerpts?|extracts?|matching (passages|paragraphs))\b/i],
     ["other", any(
       /^(related|similar|citing|cited|other) (cases|documents|judge?ments|articles)\b/,
-      /^(cases|authorities|judge?ments) (referred|cited|relied)( (up)?on| to)?\b/,
+      /^(cases|authorities|judge?ments) (referred|cited|relied)( (up)?on| to)?\b( ?:? chronological paras)?/,
       /^(list|table|index) of (cases|authorities|judge?ments|citations)( (cited|referred to|relied (up)?on))?\b/,
       // Reports go on with "cited on page(s)".
       /^(chronological|alphabetical) (list|table|index) of (cases|authorities|judge?ments|citations)\b.*/,
@@ -176,8 +178,21 @@ export const wording = {
   provision: /^[^.:;]{3,90}\. ?[—–-]/,
   schedule: /^(the )?(\w+ )?(schedule|annexure|appendix)\b.{0,40}$/i,
   // Where a judgement begins without a heading, as with "Rao, J.— Leave granted."
-  delivered: /^the (judge?ment|order|opinion)s? of .{0,60}\b(delivered|pronounced) by\b/i,
-  author: /^(?!\(?per\b)[^—–:]{2,60}, ?(a\.? ?)?(c\.? ?)?j\.? ?(\([^)]*\) ?)?[—–:-]+ ?\S.*\p{Ll}{2}/iu,
+  delivered: any(
+    // Not that "of the trial court"
+    /^the (judge?ment|order|opinion)s? of (?!the \w+ (court|judge)).{0,60}\b(delivered|pronounced) by\b/,
+    // "1918. March 15. The judgment of their Lordships was delivered by", "The following judgments were read."
+    new RegExp("^([^.]{1,12}\\. ){0,2}the (following )?judge?ments? (of \\w+ (\\w+ )?)?(was |were )?" +
+      "(delivered|pronounced|read)( by\\b|\\W*$)"),
+    /^the judge?ment of the court was as follows\W*$/,
+    /^(upon hearing\b.*|the court) (made|passed|delivered|pronounced) the following\b.{0,20}$/),
+  author: /^(?!\(?per\b)[^—–:]{2,60}(, ?| )(a\.? ?)?(c\.? ?)?j\.? ?(\([^)]*\) ?)?[—–:-]+ ?\S.*\p{Ll}{2}/iu,
+  // Not the first to speak
+  joining: /\bI (\w+ )?(agree|concur|differ|regret)\b|\bmy (lord|learned) (the )?(brother|sister|chief)\b/i,
+  opening: any(
+    // "ORDER :— The petitioner drove.", "[Order per: A. Rao, Member]. - Heard."
+    /^(judge?ment|order|\[order per\b[^\]]{0,60}\]) ?[.:][ —–-]*\S+ .*[^ :]{2}\.$/,
+    /^[^—–:]{3,60}[.,] my lords, /),
   notice: /^(©|copyright (©|\(c\)|\d{4}|scc\b)|subscribe to|please (login|log in|sign in))/i,
   // Not in a sentence: whoever lets land can do so with all rights reserved.
   rights: /^copyright\b|\ball rights reserved\b/i,
