@@ -35,8 +35,8 @@ DownloadJobs::DownloadJobs(const Collaborators& with)
 
 Task<std::vector<OfflineJob>> DownloadJobs::save(std::vector<OfflineVault::DownloadRequest> requests,
                                                  OfflineAccount account, AskedBy who) {
-  const auto jobs =
-      co_await with_.vault.run([&](OfflineVault& vault) { return vault.enqueueJobs(requests, account, who); });
+  const auto jobs = co_await with_.vault.run(
+      [&](OfflineVault& vault) { return vault.enqueueJobs(requests, account, who); });
   line_.endPause();
   co_await schedule();
   with_.accounts.ensureCurrent(account);
