@@ -148,7 +148,7 @@ Task<> DownloadJobs::resume(OfflineAccount account) {
         account);
     vault.updateJobs(downloads, OfflineVault::JobUpdate::startOver(), account);
   });
-  line_.lookAgain();
+  line_.lookAgain(with_.clock.now());
   co_await schedule();
 }
 

@@ -59,8 +59,8 @@ DownloadLine::Next DownloadLine::next(const Jobs& jobs, Running running, Clock::
       queued.emplace_back(isForSubscriptionsOnly(job), job.updatedAt, &job);
     } else if (job.state == State::interrupted) {
       const auto known = refused_.find(id);
-      const auto [times, pause, until] = known == refused_.end() ? Refused() : known->second;
-      if (looksAgain_ || until <= now) due.emplace_back(times, until, &job);
+      const auto [times, pause, since, until] = known == refused_.end() ? Refused() : known->second;
+      if (until <= now || (looksAgain_ && since <= *looksAgain_)) due.emplace_back(times, until, &job);
       soonest = std::min(soonest, until);
       ++apart;
     }
@@ -94,7 +94,7 @@ void DownloadLine::started(const OfflineJob& job, Clock::Instant now) {
   if (!isLinesTurn_) return;
   refused_.try_emplace(job.id);
   nextTry_ = now + kBetweenTries;
-  looksAgain_ = false;
+  looksAgain_.reset();
   if (followers_ > 0) --followers_;
 }
 
@@ -104,8 +104,10 @@ void DownloadLine::ended(const std::string& jobId, DownloadEnd end, Clock::Insta
   const auto pause = refused.pause.after(end);
   if (!pause) return forget(jobId);
   ++refused.times;
+  refused.since = now;
   refused.until = now + *pause;
 
+  if (end == DownloadEnd::refused) pause_.reset();  // Somebody is there who answers.
   busyInARow_ = end == DownloadEnd::busy ? busyInARow_ + 1 : 0;
   const bool isForAll =
       end == DownloadEnd::unanswered || end == DownloadEnd::away || busyInARow_ >= kManyInARow;
@@ -124,9 +126,9 @@ void DownloadLine::arrived(const std::string& jobId) {
   for (auto& [id, refused] : refused_) refused.until = {};
 }
 
-void DownloadLine::lookAgain() {
+void DownloadLine::lookAgain(Clock::Instant now) {
   endPause();
-  looksAgain_ = true;
+  looksAgain_ = now;
 }
 
 }  // namespace velmor

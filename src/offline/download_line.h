@@ -41,13 +41,13 @@ class DownloadLine {
   /// Somebody has just asked, and hears at once how it stands.
   void endPause() { pausedUntil_ = {}; }
   /// Things may have changed: ends the pause, and one of those apart finds out for the others.
-  void lookAgain();
+  void lookAgain(Clock::Instant now);
 
  private:
   struct Refused {
     int times = 0;
     DownloadPause pause;
-    Clock::Instant until;
+    Clock::Instant since, until;
   };
 
   void arrived(const std::string& jobId);
@@ -57,7 +57,7 @@ class DownloadLine {
   std::map<std::string, Refused> refused_;  // by job id
   Clock::Instant nextTry_;
   std::size_t followers_ = 0;  // So many may try without regard to `nextTry_`.
-  bool looksAgain_ = false;
+  std::optional<Clock::Instant> looksAgain_;  // For one that was refused before.
   bool isLinesTurn_ = true;
 
   Clock::Instant pausedUntil_;
