@@ -56,7 +56,7 @@ class DownloadLine {
 
   std::map<std::string, Refused> refused_;  // by job id
   Clock::Instant nextTry_;
-  std::size_t followers_ = 0;  // So many may try without regard to `nextTry_`.
+  std::size_t followers_ = 0;                 // So many may try without regard to `nextTry_`.
   std::optional<Clock::Instant> looksAgain_;  // For one that was refused before.
   bool isLinesTurn_ = true;
 

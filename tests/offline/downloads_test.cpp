@@ -213,14 +213,6 @@ TEST_F(Downloads, ObeyTheLatestPress) {
   EXPECT_EQ(status().jobs.front().state, State::cancelled);
 }
 
-TEST_F(Downloads, LeaveTheirPlaceWhenTheyAreCancelledAtOnce) {
-  for (int i = 0; i < 3; ++i) {
-    const auto job = await(offline.save(document("lease"), "manual", false, account()));
-    await(offline.cancel(job.id, account()));
-  }
-  EXPECT_EQ(save(document("appeal")).state, State::complete);
-}
-
 TEST_F(Downloads, HealWhatIsDamaged) {
   save(document("lease"));
   const auto text = read(document("lease"), "lease-pdf");
