@@ -1,7 +1,5 @@
 #include "content/content_http.h"
 
-#include <algorithm>
-#include <array>
 #include <utility>
 
 #include "content/catalog_pages.h"
@@ -21,23 +19,33 @@ namespace {
 
 constexpr std::size_t kLongestInlineText = 6'291'456;
 constexpr std::size_t kLargestInlineAsset = 4'194'304;
-/// What a storage host says of its refusal can be longer than the file.
-constexpr std::uint64_t kLongestRefusal = 65'536;
 
-constexpr std::array kAway = {429, 502, 503, 504};
-
-bool isAway(int status) { return std::ranges::find(kAway, status) != kAway.end(); }
+/// Whatever the server was asked for, it can't give it now.
+bool isAtFault(int status) { return status == 429 || status / 100 == 5; }
 bool refusesAccount(int status) { return status == 401 || status == 403; }
 
 void requireAnswer(const HttpResponse& response, const std::string& source) {
   const int status = response.status;
-  if (isFromSomebodyElse(response) && !isAway(status)) throw HttpFailure(HttpFailure::Kind::connection);
+  if (isFromSomebodyElse(response) && !isAtFault(status)) throw HttpFailure(HttpFailure::Kind::connection);
   if (status == 200) return;
   const auto refusal = refusesAccount(status)
                            ? OfflineError::unauthorized()
                            : OfflineError::invalidManifest(source + " returned " + std::to_string(status));
-  if (isAway(status) || status == 401) throw PassingRefusal(refusal);
+  if (isAtFault(status) || status == 401) throw PassingRefusal(refusal, status);
   throw refusal;
+}
+
+/// Why the answer is not the asset's file.
+[[noreturn]] void refuse(const HttpResponse& response, const ContentAsset& asset) {
+  const int status = response.status;
+  if (refusesAccount(status)) {
+    throw PassingRefusal(OfflineError::invalidAsset("Download link expired. Retry to renew it."), status);
+  }
+  if (isAtFault(status)) {
+    throw PassingRefusal(OfflineError::invalidAsset("storage returned " + std::to_string(status)), status);
+  }
+  if (isFromSomebodyElse(response)) throw HttpFailure(HttpFailure::Kind::connection);
+  throw OfflineError::invalidAsset(asset.id);
 }
 
 Json manifestRequest(const ContentResource& resource) {
@@ -139,19 +147,15 @@ Task<TransitFile> ContentHTTP::fetchAsset(ContentAsset asset, OfflineAccount acc
   const auto request = assetRequest(asset);
   with_.accounts.ensureCurrent(account);
   const auto size = static_cast<std::uint64_t>(asset.sizeBytes);
-  const auto answer =
-      co_await with_.transport.download(request, std::max(size, kLongestRefusal), std::move(progress));
-  const int status = answer.response.status;
-  if (refusesAccount(status)) {
-    throw PassingRefusal(OfflineError::invalidAsset("Download link expired. Retry to renew it."));
+  try {
+    const auto [file, response] = co_await with_.transport.download(request, size, std::move(progress));
+    // Whatever its type says.
+    if (response.status == 200 && std::filesystem::file_size(file.path()) == size) co_return file;
+    refuse(response, asset);
+  } catch (const TooLongAnswer& answer) {
+    // Refusals and the pages of others can be longer than the file.
+    refuse(answer.head(), asset);
   }
-  if (isAway(status)) {
-    throw PassingRefusal(OfflineError::invalidAsset("storage returned " + std::to_string(status)));
-  }
-  if (status != 200 || std::filesystem::file_size(answer.file.path()) != size) {
-    throw OfflineError::invalidAsset(asset.id);
-  }
-  co_return answer.file;
 }
 
 }  // namespace velmor

@@ -16,10 +16,14 @@
 namespace velmor {
 
 /// A refusal that says nothing of the content, so that the same request may succeed later: the session or a
-/// link has expired, or the server is away or too busy for a while.
+/// link has expired, or the server is away, too busy or at fault for a while.
 class PassingRefusal : public OfflineError {
  public:
-  explicit PassingRefusal(const OfflineError& refusal) : OfflineError(refusal) {}
+  PassingRefusal(const OfflineError& refusal, int status) : OfflineError(refusal), status_(status) {}
+  int status() const { return status_; }
+
+ private:
+  int status_;
 };
 
 /// The service's content API, and the storage hosts to which it leads.
@@ -50,7 +54,8 @@ class ContentHTTP {
                                                            std::optional<std::string> workspaceId,
                                                            OfflineAccount account);
 
-  /// A file with exactly the asset's bytes. Their digest is not compared.
+  /// A file with exactly the asset's bytes. Their digest is not compared. A web page in its place counts as
+  /// no answer.
   Task<TransitFile> downloadAsset(ContentAsset asset, OfflineAccount account,
                                   ContentDownloadTransport::Progress progress = {});
 

@@ -28,8 +28,13 @@ class DownloadGroups {
   Task<> resume(OfflineAccount account);
 
  private:
-  Task<> discover(OfflineDownloadGroup group, OfflineAccount account);
-  Task<> saveContents(OfflineDownloadGroup& group, OfflineAccount account);
+  using AskedBy = DownloadJobs::AskedBy;
+
+  void start(const OfflineDownloadGroup& group, AskedBy who, const OfflineAccount& account);
+  bool isDiscovering(const std::string& groupId, const OfflineAccount& account);
+  Task<> stopDiscovering(std::string groupId, OfflineAccount account);
+  Task<> discover(OfflineDownloadGroup group, AskedBy who, OfflineAccount account);
+  Task<> saveContents(OfflineDownloadGroup& group, AskedBy who, OfflineAccount account);
 
   Collaborators with_;
   Turns turns_;                                 // Saving and removing must not overlap.

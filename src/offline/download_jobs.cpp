@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <optional>
 #include <ranges>
-#include <set>
-#include <tuple>
 #include <utility>
 
 #include "core/end_of.h"
@@ -16,28 +14,7 @@ namespace {
 using namespace std::chrono_literals;
 using State = OfflineJob::State;
 
-constexpr std::size_t kAtOnce = 2;
 constexpr auto kBetweenLooks = 100ms;
-
-/// Only running the capture again brings its content back.
-bool isCapture(const OfflineJob& job) { return job.resource.kind == "automationCapture"; }
-
-/// The jobs that start next, of different resources. What somebody waits for comes before subscriptions, and
-/// then the oldest first.
-std::vector<OfflineJob> nextOf(const std::map<std::string, OfflineJob>& jobs, std::set<std::string> taken) {
-  std::vector<std::tuple<bool, Clock::Date, const OfflineJob*>> waiting;
-  for (const auto& [id, job] : jobs) {
-    if (job.state != State::queued || isCapture(job)) continue;
-    waiting.emplace_back(isForSubscriptionsOnly(job), job.updatedAt, &job);
-  }
-  std::ranges::sort(waiting);
-  std::vector<OfflineJob> next;
-  for (const auto& [isUnhurried, date, job] : waiting) {
-    if (next.size() == kAtOnce) break;
-    if (taken.insert(job->resource.storageKey()).second) next.push_back(*job);
-  }
-  return next;
-}
 
 /// The ids of those that fit, the oldest first.
 template <class Fits>
@@ -57,11 +34,10 @@ DownloadJobs::DownloadJobs(const Collaborators& with)
     : with_(with), run_(with.vault, with.accounts, with.http, with.network) {}
 
 Task<std::vector<OfflineJob>> DownloadJobs::save(std::vector<OfflineVault::DownloadRequest> requests,
-                                                 OfflineAccount account) {
-  const auto jobs =
-      co_await with_.vault.run([&](OfflineVault& vault) { return vault.enqueueJobs(requests, account); });
-  // Somebody has just asked, and hears at once how it stands.
-  pausedUntil_ = {};
+                                                 OfflineAccount account, AskedBy who) {
+  const auto jobs = co_await with_.vault.run(
+      [&](OfflineVault& vault) { return vault.enqueueJobs(requests, account, who); });
+  line_.endPause();
   co_await schedule();
   with_.accounts.ensureCurrent(account);
   co_return jobs;
@@ -69,50 +45,45 @@ Task<std::vector<OfflineJob>> DownloadJobs::save(std::vector<OfflineVault::Downl
 
 Task<> DownloadJobs::schedule() {
   // Without a network all would only fail; a waiting job resumes just as well as an interrupted one.
-  if (isPaused() || running_.size() >= kAtOnce || !with_.network.connected()) co_return;
+  if (!with_.network.connected()) co_return;
   const auto account = with_.accounts.requireAccount();
-  std::set<std::string> taken;
-  for (const auto& [id, download] : running_) taken.insert(download.resource);
-  const auto next = co_await with_.vault.run(
-      [&](OfflineVault& vault) { return nextOf(vault.jobs(account), std::move(taken)); });
-  for (const OfflineJob& job : next) {
+  DownloadLine::Running running;
+  for (const auto& [id, download] : running_) running.emplace(id, download.resource);
+  const auto next = co_await with_.vault.run([&, line = line_, now = with_.clock.now()](OfflineVault& vault) {
+    auto found = line.next(vault.jobs(account), std::move(running), now);
+    for (const OfflineJob& job : found.jobs) {
+      if (!isActive(job)) vault.updateJob(job.id, OfflineVault::JobUpdate::startOver(), account);
+    }
+    return found;
+  });
+  for (const OfflineJob& job : next.jobs) {
     if (hasRoomFor(job)) start(job, account);
+  }
+  if (next.later) {
+    waking_ = spawn([this, pause = *next.later - with_.clock.now()]() -> Task<> {
+      co_await with_.clock.sleep(pause);
+      co_await schedule();
+    });
   }
 }
 
 bool DownloadJobs::hasRoomFor(const OfflineJob& job) const {
   const auto resources = running_ | std::views::values | std::views::transform(&Download::resource);
-  return running_.size() < kAtOnce &&
+  return running_.size() < DownloadLine::kAtOnce &&
          std::ranges::find(resources, job.resource.storageKey()) == resources.end();
 }
 
 void DownloadJobs::start(const OfflineJob& job, const OfflineAccount& account) {
   if (running_.contains(job.id)) return;
+  line_.started(job, with_.clock.now());
   const auto task = spawn([this, job, account]() -> Task<> {
     const auto end = co_await outcome(run_.run(job, account));
     running_.erase(job.id);
     co_await stopIfCancelled();
-    if (end.succeeded()) learnFrom(end.value());
+    if (end.succeeded()) line_.ended(job.id, end.value(), with_.clock.now());
     co_await schedule();
   });
   running_.emplace(job.id, Download{account, job.resource.storageKey(), task});
-}
-
-void DownloadJobs::learnFrom(DownloadEnd end) {
-  if (end == DownloadEnd::complete) {
-    pause_.reset();
-    if (isPaused()) resuming_ = spawn([this]() -> Task<> { co_await resumeAfter(0s); });
-  } else if (!isPaused()) {
-    const auto pause = pause_.after(end);
-    if (!pause) return;
-    pausedUntil_ = with_.clock.now() + *pause;
-    resuming_ = spawn([this, pause = *pause]() -> Task<> { co_await resumeAfter(pause); });
-  }
-}
-
-Task<> DownloadJobs::resumeAfter(Clock::Duration pause) {
-  co_await with_.clock.sleep(pause);
-  co_await resume(with_.accounts.requireAccount());
 }
 
 Task<OfflineJob> DownloadJobs::retry(std::string jobId, OfflineAccount account) {
@@ -152,6 +123,7 @@ Task<> DownloadJobs::cancel(std::string jobId, OfflineAccount account) {
 
 void DownloadJobs::stop(const std::vector<std::string>& jobIds) {
   for (const auto& id : jobIds) {
+    line_.forget(id);
     const auto found = running_.find(id);
     if (found == running_.end()) continue;
     found->second.task.cancel();
@@ -163,20 +135,20 @@ void DownloadJobs::stop(const std::vector<std::string>& jobIds) {
 }
 
 Task<> DownloadJobs::resume(OfflineAccount account) {
-  pausedUntil_ = {};
   co_await with_.vault.run([&](OfflineVault& vault) {
     const auto& jobs = vault.jobs(account);
     const auto captures = oldest(jobs, [](const OfflineJob& job) {
       return isCapture(job) && (job.state == State::interrupted || job.state == State::queued);
     });
-    const auto downloads = oldest(
-        jobs, [](const OfflineJob& job) { return !isCapture(job) && job.state == State::interrupted; });
+    const auto downloads =
+        oldest(jobs, [](const OfflineJob& job) { return !isCapture(job) && wasStopped(job); });
     vault.updateJobs(
         captures,
         {.state = State::failed, .error = "The local capture was interrupted. Run the capture again."},
         account);
     vault.updateJobs(downloads, OfflineVault::JobUpdate::startOver(), account);
   });
+  line_.lookAgain(with_.clock.now());
   co_await schedule();
 }
 
@@ -187,6 +159,7 @@ Task<> DownloadJobs::othersEnded() {
     others.push_back(download.task);
   }
   for (const auto& task : others) co_await endOf(task);
+  line_ = {};
 }
 
 }  // namespace velmor

@@ -6,13 +6,14 @@
 
 #include "core/clock.h"
 #include "core/spawn.h"
+#include "offline/download_line.h"
 #include "offline/download_run.h"
 #include "platform/network_state.h"
 
 namespace velmor {
 
-/// Runs the download jobs of the current account, two at a time, and after an interruption none until a pause
-/// has passed. For what each operation does, see `OfflineRuntime`.
+/// Runs the download jobs of the current account, as `DownloadLine` has them follow each other. For what each
+/// operation does, see `OfflineRuntime`.
 class DownloadJobs {
  public:
   struct Collaborators {
@@ -25,16 +26,17 @@ class DownloadJobs {
 
   explicit DownloadJobs(const Collaborators& with);
 
+  using AskedBy = OfflineVault::AskedBy;
   /// With one save of the vault's index for them all.
   Task<std::vector<OfflineJob>> save(std::vector<OfflineVault::DownloadRequest> requests,
-                                     OfflineAccount account);
+                                     OfflineAccount account, AskedBy who = AskedBy::person);
   Task<OfflineJob> retry(std::string jobId, OfflineAccount account);
   Task<OfflineJob> waitFor(std::string jobId, OfflineAccount account);
   Task<> cancel(std::string jobId, OfflineAccount account);
   /// Ends the downloads of jobs that are over for the vault.
   void stop(const std::vector<std::string>& jobIds);
 
-  /// Queues again what was interrupted, and ends the pause.
+  /// Takes up what the last run of the program left, and finds out whether what was refused arrives now.
   Task<> resume(OfflineAccount account);
   /// Ends when no download works any more for an account that has ended.
   Task<> othersEnded();
@@ -51,18 +53,12 @@ class DownloadJobs {
   /// Does nothing for a job whose download runs.
   void start(const OfflineJob& job, const OfflineAccount& account);
   bool hasRoomFor(const OfflineJob& job) const;
-  bool isPaused() const { return with_.clock.now() < pausedUntil_; }
-  void learnFrom(DownloadEnd end);
-  Task<> resumeAfter(Clock::Duration pause);
 
   Collaborators with_;
   DownloadRun run_;
   std::map<std::string, Download> running_;  // by job id, until they have ended
-
-  /// Whatever waits would fail as well, one after the other.
-  Clock::Instant pausedUntil_;
-  DownloadPause pause_;
-  Held<> resuming_;
+  DownloadLine line_;
+  Held<> waking_;
 };
 
 }  // namespace velmor

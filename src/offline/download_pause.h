@@ -7,12 +7,14 @@
 
 namespace velmor {
 
-/// What the end of one download says of the next.
+/// What the end of one download says of the others.
 enum class DownloadEnd {
   complete,
-  unanswered,  // interrupted by the network
-  refused,     // interrupted by a server that may serve it later
-  other,
+  unanswered,  // Nobody gets anything: the service can't be reached.
+  away,        // The same, because it serves nobody now.
+  refused,     // This document may arrive later. It says nothing of others.
+  busy,        // The same, from a storage host that may serve nobody now.
+  other,       // No later attempt would help.
 };
 
 /// The time between attempts at what was interrupted.
@@ -20,8 +22,8 @@ class DownloadPause {
  public:
   /// None after an end that is no interruption.
   std::optional<Clock::Duration> after(DownloadEnd end) {
-    if (end != DownloadEnd::unanswered && end != DownloadEnd::refused) return std::nullopt;
-    pause_.limit(end == DownloadEnd::refused ? kLongestRefused : kLongestUnanswered);
+    if (end == DownloadEnd::complete || end == DownloadEnd::other) return std::nullopt;
+    pause_.limit(end == DownloadEnd::unanswered ? kLongestUnanswered : kLongestRefused);
     return pause_.next();
   }
   void reset() { pause_.reset(); }

@@ -26,26 +26,41 @@ State stateAfter(const OfflineError& failure) {
   }
 }
 
+enum class Host { service, storage };
+constexpr int kNoAnswer = 0;
+
+/// What a failure that may pass says of the others, by the status of the answer.
+DownloadEnd endAfter(Host host, int status) {
+  const bool isAway = status == 429 || (status >= 502 && status <= 504);
+  if (host == Host::storage) return isAway ? DownloadEnd::busy : DownloadEnd::refused;
+  if (status == kNoAnswer) return DownloadEnd::unanswered;
+  return isAway || status == 401 ? DownloadEnd::away : DownloadEnd::refused;
+}
+
+/// Whether it concerns this document, as far as one can tell.
+bool isOfItsOwn(DownloadEnd end) { return end == DownloadEnd::refused || end == DownloadEnd::busy; }
+
 struct Reason {
   State state;
   std::string text;
-  DownloadEnd end = state == State::interrupted ? DownloadEnd::unanswered : DownloadEnd::other;
+  DownloadEnd end = DownloadEnd::other;
 };
 
 /// None when the task was cancelled: whoever did that knows what becomes of the job.
-std::optional<Reason> reasonFor(const std::exception_ptr& failure) {
+std::optional<Reason> reasonFor(const std::exception_ptr& failure, Host host) {
   try {
     std::rethrow_exception(failure);
   } catch (const Cancelled&) {
     return std::nullopt;
   } catch (const PassingRefusal& error) {
-    return Reason{State::interrupted, error.text(), DownloadEnd::refused};
+    return Reason{State::interrupted, error.text(), endAfter(host, error.status())};
   } catch (const OfflineError& error) {
     return Reason{stateAfter(error), error.text()};
   } catch (const HttpFailure& error) {
-    return Reason{error.isLostNetwork() ? State::interrupted : State::failed, error.text()};
+    if (!error.isLostNetwork()) return Reason{State::failed, error.text()};
+    return Reason{State::interrupted, error.text(), endAfter(host, kNoAnswer)};
   } catch (const NativeAuthFailure& error) {
-    return Reason{State::interrupted, error.text()};
+    return Reason{State::interrupted, error.text(), endAfter(host, kNoAnswer)};
   } catch (const std::system_error& error) {
     return Reason{State::failed, error.code().message()};
   } catch (...) {
@@ -57,30 +72,37 @@ std::optional<Reason> reasonFor(const std::exception_ptr& failure) {
 
 DownloadEnd downloadEndOf(const std::exception_ptr& failure) {
   if (!failure) return DownloadEnd::complete;
-  const auto reason = reasonFor(failure);
+  const auto reason = reasonFor(failure, Host::service);
   return reason ? reason->end : DownloadEnd::other;
 }
 
 Task<DownloadEnd> DownloadRun::run(OfflineJob job, OfflineAccount account) {
   const int breaks = breaks_;
-  const auto end = co_await outcome(whileCurrent(accounts_, account, withinCapacity(download(job, account))));
+  const auto manifest = co_await outcome(withinCapacity(http_.fetchManifest(job.resource, account)));
+  const auto end =
+      co_await outcome(whileCurrent(accounts_, account, withinCapacity(download(job, manifest, account))));
   if (end.succeeded()) co_return DownloadEnd::complete;
-  auto reason = reasonFor(end.failure());
+  auto reason = reasonFor(end.failure(), manifest.succeeded() ? Host::storage : Host::service);
   // A connection can fall silent with the network, or in a sleep, and be given up only after it is back.
   const bool outlivedBreak = breaks != breaks_ && network_.connected();
   if (reason && reason->state == State::interrupted && outlivedBreak) {
     *reason = {State::queued, reason->text};
   }
+  const bool isFirstRefusal = reason && isOfItsOwn(reason->end) && !job.error;
   co_await vault_.run([&](OfflineVault& vault) {
     if (!reason) return vault.discardStaging(job.id, account);
     // Refused when the account has ended, but only after it discarded what was staged.
-    attempt([&] { vault.stopDownload(job.id, reason->state, reason->text, account); });
+    attempt([&] {
+      vault.stopDownload(job.id, reason->state, reason->text, account);
+      // Otherwise the next start of the program would ask for it at once.
+      if (isFirstRefusal) vault.keepJobs(account);
+    });
   });
   co_return reason ? reason->end : DownloadEnd::other;
 }
 
-Task<> DownloadRun::download(OfflineJob job, OfflineAccount account) {
-  const auto manifest = co_await http_.fetchManifest(job.resource, account);
+Task<> DownloadRun::download(OfflineJob job, Outcome<Manifest> fetched, OfflineAccount account) {
+  const auto& manifest = fetched.value();
   const auto staging =
       co_await vault_.run([&](OfflineVault& vault) { return vault.beginDownload(job, *manifest, account); });
   if (!staging) co_return;

@@ -10,7 +10,7 @@
 
 namespace velmor {
 
-/// Of a download that failed like this; no failure is a complete one.
+/// Of a request to the service that failed like this; no failure is a complete one.
 DownloadEnd downloadEndOf(const std::exception_ptr& failure);
 
 /// Brings the content of one job from the service into the vault.
@@ -25,7 +25,8 @@ class DownloadRun {
   Task<DownloadEnd> run(OfflineJob job, OfflineAccount account);
 
  private:
-  Task<> download(OfflineJob job, OfflineAccount account);
+  using Manifest = std::shared_ptr<const ContentManifest>;
+  Task<> download(OfflineJob job, Outcome<Manifest> fetched, OfflineAccount account);
   ContentDownloadTransport::Progress progressOf(const OfflineVault::Staging& staging,
                                                 const OfflineVault::JobUpdate& completed);
 

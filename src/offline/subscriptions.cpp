@@ -68,7 +68,7 @@ Task<> Subscriptions::mirror(OfflineAccount account) {
     return follow(vault, *catalog, account);
   });
   with_.jobs.stop(over);
-  co_await with_.jobs.save(std::move(requests), std::move(account));
+  co_await with_.jobs.save(std::move(requests), std::move(account), DownloadJobs::AskedBy::program);
 }
 
 Task<> Subscriptions::setAutomatic(bool enabled, ContentResource resource, OfflineAccount account) {

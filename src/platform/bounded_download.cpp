@@ -24,15 +24,16 @@ struct Bounds {
   std::uint64_t maximumBytes;
   std::optional<BoundedDownloadTransport::MimeLimits> mimeLimits;
 
-  /// Throws unless an answer of this type may be that long.
-  void require(const std::string& mimeType, std::uint64_t bytes) const {
+  /// Throws unless the answer may be that long.
+  void require(const HttpResponse& head, std::uint64_t bytes) const {
     auto limit = maximumBytes;
+    const auto mimeType = head.mimeType();
     if (mimeLimits && !mimeType.empty()) {
       const auto found = mimeLimits->find(mimeType);
       if (found == mimeLimits->end()) throw OfflineError::invalidAsset("The content type is not permitted.");
       limit = std::min(limit, found->second);
     }
-    if (bytes > limit) throw OfflineError::invalidAsset("The downloaded content exceeds its declared size.");
+    if (bytes > limit) throw TooLongAnswer(head);
   }
 };
 
@@ -62,14 +63,13 @@ Task<Download> fetch(HttpClient client, HttpRequest request, std::filesystem::pa
   const auto file = co_await onWorker([path = download.file.path()] {
     return std::make_shared<const OpenFile>(path, O_WRONLY | O_CREAT | O_EXCL, S_IRUSR | S_IWUSR);
   });
-  const auto mimeType = download.response.mimeType();
   auto piece = std::make_shared<Bytes>(kPiece);
   auto next = std::make_shared<Bytes>(kPiece);
   std::uint64_t arrived = 0;
   auto size = co_await stream.read(piece);
   while (size > 0) {
     arrived += size;
-    bounds.require(mimeType, std::max(arrived, stream.announced().value_or(0)));
+    bounds.require(download.response, std::max(arrived, stream.announced().value_or(0)));
     const Part<> writing([file, piece, size]() -> Task<> {
       co_await onWorker([file, piece, size] { file->write(ByteView(*piece).first(size)); });
     });

@@ -4,10 +4,13 @@
 #include <filesystem>
 #include <functional>
 #include <map>
+#include <memory>
 #include <optional>
 #include <stop_token>
 #include <string>
+#include <utility>
 
+#include "core/offline_error.h"
 #include "core/task.h"
 #include "platform/http.h"
 #include "platform/transit_file.h"
@@ -20,6 +23,18 @@ struct Download {
   HttpResponse response;
 };
 
+/// The answer is longer than it may be. Its head tells what it was.
+class TooLongAnswer : public OfflineError {
+ public:
+  explicit TooLongAnswer(HttpResponse head)
+      : OfflineError(invalidAsset("The downloaded content exceeds its declared size.")),
+        head_(std::make_shared<const HttpResponse>(std::move(head))) {}
+  const HttpResponse& head() const { return *head_; }
+
+ private:
+  std::shared_ptr<const HttpResponse> head_;  // Copying a failure must not fail.
+};
+
 /// Fetches answers into files of the folder for files in transit.
 class ContentDownloadTransport {
  public:
@@ -27,8 +42,9 @@ class ContentDownloadTransport {
   using Progress = std::function<void(std::uint64_t)>;
 
   virtual ~ContentDownloadTransport() = default;
-  /// Throws `HttpFailure`, `std::system_error` when the file cannot be written, and `OfflineError`: for
-  /// more than `maximumBytes`, announced or arriving, on a full disk, and once the transport was invalidated.
+  /// Throws `HttpFailure`, `TooLongAnswer` for more than `maximumBytes`, announced or arriving,
+  /// `std::system_error` when the file cannot be written, and `OfflineError` on a full disk and once the
+  /// transport was invalidated.
   virtual Task<Download> download(HttpRequest request, std::uint64_t maximumBytes,
                                   Progress progress = {}) = 0;
 };

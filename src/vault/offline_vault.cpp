@@ -4,11 +4,6 @@
 #include "vault/references.h"
 
 namespace velmor {
-namespace {
-
-constexpr auto kInterrupted = "The app stopped before this download completed. Retry to resume.";
-
-}  // namespace
 
 OfflineVault::OfflineVault(std::filesystem::path root, const MobileAccountCoordinator& accounts, Clock& clock,
                            Files& files)
@@ -28,7 +23,7 @@ OfflineAccount OfflineVault::open() {
   for (auto& [id, job] : index_.jobs) {
     if (!isActive(job)) continue;
     job.state = OfflineJob::State::interrupted;
-    job.error = kInterrupted;
+    job.error = kStopped;
   }
   folder_.createEmptyFolder(folder_.pathOf(account, "staging"));
   folder_.sweepOrphans(account, index_);

@@ -67,10 +67,11 @@ class OfflineVault {
     std::string reference;  // Who keeps it. A `cached` one needs none, and may be evicted later.
     bool cached = false;
   };
-  /// Queues downloads with one save of the index. Joins the job of a resource that waits or runs already; a
-  /// paused or interrupted one starts over.
+  enum class AskedBy { person, program };
+  /// Queues downloads with one save of the index. Joins the job of a resource that waits or runs already. A
+  /// paused one starts over, and for a person an interrupted one too: otherwise it is tried in its time.
   std::vector<OfflineJob> enqueueJobs(const std::vector<DownloadRequest>& requests,
-                                      const OfflineAccount& account);
+                                      const OfflineAccount& account, AskedBy who = AskedBy::person);
   OfflineJob enqueueJob(const ContentResource& resource, const std::string& reference, bool cached,
                         const OfflineAccount& account);
 
@@ -94,6 +95,8 @@ class OfflineVault {
   /// reaches the disk with the next other change, because a restart interrupts the job anyway. An end that
   /// cannot be saved has come all the same, and stays in memory until then too.
   OfflineJob updateJob(const std::string& id, const JobUpdate& update, const OfflineAccount& account);
+  /// Brings to the disk now what `updateJob` left to the next other change.
+  void keepJobs(const OfflineAccount& account);
   /// Queues the job again, from the beginning. One that nobody wants any more is the person's from now on.
   OfflineJob retryJob(const std::string& id, const OfflineAccount& account);
   /// As `updateJob` for many, in this order, with one save of the index.

@@ -104,6 +104,12 @@ bool isActive(const OfflineJob& job) {
   return job.state == OfflineJob::State::queued || job.state == OfflineJob::State::downloading;
 }
 
+bool wasStopped(const OfflineJob& job) {
+  return job.state == OfflineJob::State::interrupted && job.error.value_or(kStopped) == kStopped;
+}
+
+bool isCapture(const OfflineJob& job) { return job.resource.kind == "automationCapture"; }
+
 bool isFinished(const OfflineJob& job) {
   return job.state == OfflineJob::State::complete || job.state == OfflineJob::State::cancelled ||
          job.state == OfflineJob::State::failed;

@@ -12,12 +12,18 @@ namespace velmor {
 
 /// What a person saved by itself.
 inline constexpr auto kByPerson = "manual";
+/// The error of a job that was active when the program ended.
+inline constexpr auto kStopped = "The app stopped before this download completed. Retry to resume.";
 
 bool isSubscription(const std::string& reference);
 /// Whether a subscription is among those that keep it.
 bool hasSubscription(const SavedResource& saved);
 /// Queued or downloading.
 bool isActive(const OfflineJob& job);
+/// Whether the end of the program has interrupted it, and nothing that was wrong with it.
+bool wasStopped(const OfflineJob& job);
+/// Made on this device: only running the capture again brings its content back.
+bool isCapture(const OfflineJob& job);
 /// Complete, cancelled or failed. All others go on, or start over when their resource is asked for again.
 bool isFinished(const OfflineJob& job);
 /// Whether somebody who asked for the resource still waits for what they asked: a download that went wrong

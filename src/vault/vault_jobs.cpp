@@ -64,7 +64,7 @@ void OfflineVault::change(OfflineJob& job, const JobUpdate& update, Clock::Date 
 void OfflineVault::announce(const OfflineJob& job) { notify(OfflineJobChanged{encodeJSONObject(job)}); }
 
 std::vector<OfflineJob> OfflineVault::enqueueJobs(const std::vector<DownloadRequest>& requests,
-                                                  const OfflineAccount& account) {
+                                                  const OfflineAccount& account, AskedBy who) {
   openFor(account);
   std::ranges::for_each(requests, validate);
   OfflineIndex before = index_;
@@ -77,7 +77,7 @@ std::vector<OfflineJob> OfflineVault::enqueueJobs(const std::vector<DownloadRequ
       job = &addJob(request, date);
     } else {
       join(*job, request);
-      if (!isActive(*job)) {
+      if (job->state == State::paused || (job->state == State::interrupted && who == AskedBy::person)) {
         change(*job, JobUpdate::startOver(), date);
         startedOver.push_back(job);
       }
@@ -125,7 +125,7 @@ void OfflineVault::pruneFinishedJobs() {
       const bool isNew = known.emplace(job.resource.storageKey(), reference).second;
       isLatest = isLatest || (isNew && !isSubscription(reference));
     }
-    const bool isAwaited = isLatest && isOwed(job) && job.resource.kind != "automationCapture";
+    const bool isAwaited = isLatest && isOwed(job) && !isCapture(job);
     if (i >= kFinishedJobsKept && !isAwaited) index_.jobs.erase(std::string(job.id));
   }
 }
@@ -150,6 +150,11 @@ OfflineJob OfflineVault::updateJob(const std::string& id, const JobUpdate& updat
                                    const OfflineAccount& account) {
   updateJobs({id}, update, account);
   return requireJob(id);
+}
+
+void OfflineVault::keepJobs(const OfflineAccount& account) {
+  openFor(account);
+  saveIndex();
 }
 
 OfflineJob OfflineVault::retryJob(const std::string& id, const OfflineAccount& account) {

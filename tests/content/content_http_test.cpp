@@ -145,7 +145,8 @@ TEST_F(Content, RefusesAssetsThatAreNotAsAnnounced) {
   const std::string invalid = "The content asset is invalid: ";
   const ContentAsset linked{.id = "a", .url = "https://assets.velmor.test/a", .sizeBytes = 3};
   EXPECT_EQ(refusal(linked, 403), invalid + "Download link expired. Retry to renew it.");
-  EXPECT_EQ(refusal(linked, 302), invalid + "a");
+  EXPECT_EQ(refusal(linked, 404), invalid + "a");
+  EXPECT_EQ(refusal(linked, 302), "The connection to the server was lost.");
 
   auto asset = linked;
   asset.sizeBytes = 4;

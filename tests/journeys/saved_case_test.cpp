@@ -120,6 +120,22 @@ TEST_F(SavedCase, IsReadWithoutANetwork) {
   EXPECT_EQ(given("list")["resources"].size(), 1U);
 }
 
+TEST_F(SavedCase, TellsWhatIsTriedAgain) {
+  const auto refuse = [&](const std::string& at, int status) {
+    sandbox.ask("DELETE", "/failures");
+    sandbox.ask("POST", "/failures", {{"at", at}, {"status", status}});
+  };
+  refuse("*/offline-catalog", 500);
+  clickAt(kCase, "Save case");
+  waitUntil(kCase, "The documents of this case could not be found yet. It is tried again.");
+  refuse("*/assets/*", 403);
+  clickAt(kCase, "Try again");
+  waitUntil(kCase, "0 of 3 documents saved. Interrupted. It is tried again by itself.");
+  sandbox.ask("DELETE", "/failures");
+  clickAt(kCase, "Try again");
+  waitUntil(kCase, "All 3 documents saved");
+}
+
 TEST_F(SavedCase, LetsADocumentGoThatTheServiceRefuses) {
   clickAt(kCase, "Save case");
   waitUntil(kCase, "All 3 documents saved");

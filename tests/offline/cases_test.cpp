@@ -9,11 +9,18 @@ namespace {
 
 class SavedCases : public OfflineJourney {
  protected:
+  using OfflineJourney::OfflineJourney;
   OfflineDownloadGroup saveCase(const std::string& id = "C-2026-1") {
     return await(offline.saveGroup({.kind = "caseIndex", .id = id}, account()));
   }
   void remove(const OfflineDownloadGroup& group) { await(offline.removeGroup(group.id, account())); }
   OfflineDownloadGroup onlyGroup() { return status().groups.at(0); }
+};
+
+/// Nothing happens later.
+class CasesOfAMoment : public SavedCases {
+ protected:
+  CasesOfAMoment() : SavedCases(Time::turned) {}
 };
 
 }  // namespace
@@ -56,6 +63,20 @@ TEST_F(SavedCases, TryAgainWhenTheyAreSavedAgain) {
   EXPECT_EQ(onlyGroup().error, std::nullopt);
   EXPECT_EQ(status().pinnedResources, 3);
   EXPECT_THROW(await(offline.saveGroup(document("lease"), account())), OfflineError);
+}
+
+TEST_F(CasesOfAMoment, AreLookedUpAtOnceForWhoeverAsksAgain) {
+  for (const int refusal : {500, 503}) {
+    fail("*/offline-catalog", {{"status", refusal}});
+    saveCase();
+    runUntil([&] { return onlyGroup().error.has_value(); });
+    EXPECT_TRUE(onlyGroup().discovering);
+    sandbox.ask("DELETE", "/failures");
+    saveCase();
+    settle();
+    EXPECT_EQ(status().pinnedResources, 3);
+    remove(onlyGroup());
+  }
 }
 
 TEST_F(SavedCases, DoNotComeBackOnceRemoved) {

@@ -45,15 +45,17 @@ TEST_F(Downloads, EndAsTheServiceFailsThem) {
   Json damaged = link;
   damaged["sha256"] = std::string(64, '0');
   const Json drop = {{"drop", true}};
+  const auto page = [](int status, std::size_t size) {
+    return Json{
+        {"status", status}, {"body", std::string(size, 'x')}, {"headers", {{"Content-Type", "text/html"}}}};
+  };
   const struct {
     const char* at;
     Json failure;
     State state;
     std::string text;
   } cases[] = {
-      {kManifests,
-       {{"status", 500}},
-       State::failed,
+      {kManifests, page(500, 10), State::interrupted,
        "The content manifest is incomplete: service returned 500"},
       {kManifests, answers(manifest(owner, link, "processing")), State::failed,
        "The content manifest is incomplete: owner, revision, readiness or expected artifacts"},
@@ -78,10 +80,9 @@ TEST_F(Downloads, EndAsTheServiceFailsThem) {
        State::failed,
        "This content is no longer authorized for the current account."},
       // Somebody on the way wants the person to sign in.
-      {kManifests,
-       {{"status", 200}, {"body", "Sign in"}, {"headers", {{"Content-Type", "text/html"}}}},
-       State::interrupted,
-       "The connection to the server was lost."},
+      {kManifests, page(200, 10), State::interrupted, "The connection to the server was lost."},
+      {kAssets, page(200, 100'000), State::interrupted, "The connection to the server was lost."},
+      {kAssets, page(302, 10), State::interrupted, "The connection to the server was lost."},
       {kManifests, drop, State::interrupted, "The connection to the server was lost."},
       {kAssets, drop, State::interrupted, "The connection to the server was lost."},
       {kAssets,
@@ -90,7 +91,7 @@ TEST_F(Downloads, EndAsTheServiceFailsThem) {
        "The content asset is invalid: Download link expired. Retry to renew it."},
       // What storage hosts say of it can be longer than the file.
       {kAssets,
-       {{"status", 503}, {"body", std::string(50'000, 'x')}},
+       {{"status", 503}, {"body", std::string(100'000, 'x')}},
        State::interrupted,
        "The content asset is invalid: storage returned 503"},
       {kAssets, {{"bytes", 7}}, State::failed, "The content asset is invalid: lease-1"},

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <random>
 
 #include "content/content_world.h"
 #include "core/record_json.h"
@@ -34,22 +35,35 @@ class Outages : public testing::Test, protected ContentWorld {
     await(jobs.othersEnded());
   }
 
+  static ScriptedTransport::Answer given(ScriptedTransport::Answer answer) {
+    if (answer.status == kSilence) throw HttpFailure(HttpFailure::Kind::connection);
+    return answer;
+  }
+  static std::string documentOf(const HttpRequest& request) {
+    if (request.method == "GET") return request.url.substr(request.url.rfind('/') + 1);
+    return parseJson(textOf(request.body)).at("resource").at("id").get<std::string>();
+  }
+  /// What a service says that works.
+  static ScriptedTransport::Answer served(const HttpRequest& request) {
+    if (request.method == "GET") return {"a"};
+    auto resource = fromJson<ContentResource>(parseJson(textOf(request.body)).at("resource"));
+    auto manifest = manifestOf(std::move(resource), "a");
+    manifest.assets[0].url = "https://assets.velmor.test/" + documentOf(request);
+    return {encodeJSONObject(manifest).dump()};
+  }
   void answerWith(int status) {
     transport.answer = [status](const HttpRequest& request) {
-      if (status == kSilence) throw HttpFailure(HttpFailure::Kind::connection);
-      if (status == kDeadLinks && request.method == "GET") return ScriptedTransport::Answer{"", 403};
-      if (status > kDeadLinks && status != 200) return ScriptedTransport::Answer{"", status};
-      if (request.method == "GET") return ScriptedTransport::Answer{"a"};
-      auto resource = fromJson<ContentResource>(parseJson(textOf(request.body)).at("resource"));
-      auto manifest = manifestOf(std::move(resource), "a");
-      manifest.assets[0].url = "https://assets.velmor.test/1";
-      return ScriptedTransport::Answer{encodeJSONObject(manifest).dump()};
+      if (status == 200) return served(request);
+      if (status != kDeadLinks) return given({"", status});
+      return request.method == "GET" ? given({"", 403}) : served(request);
     };
   }
+  /// Every second one is followed.
   void save(int count) {
     std::vector<OfflineVault::DownloadRequest> requests;
     for (int i = 0; i < count; ++i) {
-      requests.push_back({{.kind = "caseDocument", .id = std::to_string(i), .caseId = "C"}, "manual"});
+      requests.push_back({{.kind = "caseDocument", .id = std::to_string(i), .caseId = "C"},
+                          i % 2 == 0 ? "manual" : "subscription:1"});
     }
     await(jobs.save(std::move(requests), account()));
   }
@@ -89,7 +103,7 @@ TEST_F(Outages, CostLittleWhateverWaits) {
   answerWith(kSilence);
   save(1000);
   for (const auto& [status, most] :
-       {std::pair(kSilence, 250U), std::pair(503, 25U), std::pair(kDeadLinks, 50U)}) {
+       {std::pair(kSilence, 250U), std::pair(503, 25U), std::pair(kDeadLinks, 480U)}) {
     answerWith(status);
     pass(10min);
     const auto requests = transport.requests.size();
@@ -100,6 +114,25 @@ TEST_F(Outages, CostLittleWhateverWaits) {
   }
 }
 
+TEST_F(Outages, AreNotAskedForAllAgainAtTheNextStart) {
+  constexpr int kDocuments = 50;
+  answerWith(kDeadLinks);
+  save(kDocuments);
+  settle();
+  EXPECT_EQ(transport.requests.size(), 2U * kDocuments);
+  accounts.deactivate();
+  await(jobs.othersEnded());
+
+  signIn("ada");
+  transport.requests.clear();
+  await(jobs.resume(account()));
+  settle();
+  EXPECT_EQ(transport.requests.size(), 2U);
+  answerWith(200);
+  pass(1min);
+  runUntil([&] { return complete() == kDocuments; });  // The others follow the first.
+}
+
 TEST_F(Outages, EndWithinAMinuteOfAWorkingNetwork) {
   answerWith(kSilence);
   save(50);
@@ -108,3 +141,73 @@ TEST_F(Outages, EndWithinAMinuteOfAWorkingNetwork) {
   pass(1min);
   runUntil([&] { return complete() == 50; });  // They need no later time, only a processor.
 }
+
+namespace {
+
+/// Half an hour in which all sorts of things go wrong, for some documents and now and then for all.
+class Mixes : public Outages, public testing::WithParamInterface<unsigned> {
+ protected:
+  struct Fault {
+    bool isOfStorage = false;
+    ScriptedTransport::Answer answer;
+    Clock::Duration start{}, end{};
+
+    bool meets(const HttpRequest& request, Clock::Instant now) const {
+      const auto passed = now.time_since_epoch();
+      return isOfStorage == (request.method == "GET") && start <= passed && passed < end;
+    }
+  };
+
+  Clock::Duration anyTime() { return std::chrono::seconds(random_() % 1800); }
+  Fault anyFault(Clock::Duration start, Clock::Duration end) {
+    static const std::string kPage = "text/html";
+    static const std::pair<bool, ScriptedTransport::Answer> kinds[] = {
+        {false, {"", kSilence}},     {false, {"", 401}},     {false, {"", 500, kPage}}, {false, {"", 504}},
+        {false, {"Hi", 200, kPage}}, {true, {"", kSilence}}, {true, {"", 403}},         {true, {"", 500}},
+        {true, {"", 503}},           {true, {"", 302}},      {true, {"Hi", 200, kPage}}};
+    const auto& [isOfStorage, answer] = kinds[random_() % std::size(kinds)];
+    return {isOfStorage, answer, start, end};
+  }
+
+  /// Gives the number of documents that never arrive.
+  int play(int documents) {
+    int lost = 0;
+    std::map<std::string, Fault> faults;
+    for (int id = 0; id < documents; id += 2) {
+      const bool lasts = random_() % 4 == 0;
+      faults[std::to_string(id)] = anyFault({}, lasts ? 1000h : anyTime());
+      lost += lasts ? 1 : 0;
+    }
+    std::vector<Fault> ofAll;
+    for (const auto start : {anyTime(), anyTime(), anyTime()}) {
+      ofAll.push_back(anyFault(start, start + anyTime() / 3));
+    }
+    transport.answer = [this, faults, ofAll](const HttpRequest& request) {
+      const auto meets = [&](const Fault& fault) { return fault.meets(request, clock.now()); };
+      const auto common = std::ranges::find_if(ofAll, meets);
+      if (common != ofAll.end()) return given(common->answer);
+      const auto own = faults.find(documentOf(request));
+      return own != faults.end() && meets(own->second) ? given(own->second.answer) : served(request);
+    };
+    return lost;
+  }
+
+ private:
+  std::mt19937 random_{GetParam()};
+};
+
+}  // namespace
+
+TEST_P(Mixes, KeepBackOnlyWhatCannotArrive) {
+  constexpr int kDocuments = 60;
+  const int lost = play(kDocuments);
+  save(kDocuments);
+  pass(90min);
+  const auto requests = transport.requests.size();
+  pass(1h);
+  const auto status = await(disk.run([](OfflineVault& opened) { return opened.status(); }));
+  EXPECT_EQ(status.pinnedResources, kDocuments - lost);
+  EXPECT_LE(transport.requests.size() - requests, 480U);
+}
+
+INSTANTIATE_TEST_SUITE_P(Seeds, Mixes, testing::Range(1U, 4U));

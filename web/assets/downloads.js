@@ -41,7 +41,7 @@ function line(title, acts) {
 const waiting = {
   queued: "Waiting for its turn",
   paused: "Paused",
-  interrupted: "Interrupted. It goes on by itself once there is a network.",
+  interrupted: "Interrupted. It is tried again by itself.",
   cancelled: "Cancelled",
   failed: "Could not be saved",
 };
@@ -140,8 +140,8 @@ function contents(saved) {
 
 function tellCase(saved, group) {
   if (!group) return { text: "Not saved", offers: ["Save case"] };
-  if (group.discovering) return { text: "Finding its documents…", share: -1, offers: ["Remove"] };
   if (group.error) return { text: group.error, offers: ["Try again", "Remove"] };
+  if (group.discovering) return { text: "Finding its documents…", share: -1, offers: ["Remove"] };
   const total = group.resources.length;
   const there = group.resources.filter((resource) => saved.isSaved(resource)).length;
   const jobs = group.resources.map((resource) => saved.job(resource)).filter(Boolean);
