@@ -20,18 +20,16 @@ namespace {
 constexpr std::size_t kLongestInlineText = 6'291'456;
 constexpr std::size_t kLargestInlineAsset = 4'194'304;
 
-/// Whatever the server was asked for, it can't give it now.
-bool isAtFault(int status) { return status == 429 || status / 100 == 5; }
 bool refusesAccount(int status) { return status == 401 || status == 403; }
 
 void requireAnswer(const HttpResponse& response, const std::string& source) {
+  ensureFromService(response);
   const int status = response.status;
-  if (isFromSomebodyElse(response) && !isAtFault(status)) throw HttpFailure(HttpFailure::Kind::connection);
   if (status == 200) return;
   const auto refusal = refusesAccount(status)
                            ? OfflineError::unauthorized()
                            : OfflineError::invalidManifest(source + " returned " + std::to_string(status));
-  if (isAtFault(status) || status == 401) throw PassingRefusal(refusal, status);
+  if (saysAway(status) || status == 401) throw PassingRefusal(refusal, status);
   throw refusal;
 }
 
@@ -41,7 +39,7 @@ void requireAnswer(const HttpResponse& response, const std::string& source) {
   if (refusesAccount(status)) {
     throw PassingRefusal(OfflineError::invalidAsset("Download link expired. Retry to renew it."), status);
   }
-  if (isAtFault(status)) {
+  if (saysAway(status)) {
     throw PassingRefusal(OfflineError::invalidAsset("storage returned " + std::to_string(status)), status);
   }
   if (isFromSomebodyElse(response)) throw HttpFailure(HttpFailure::Kind::connection);
