@@ -143,6 +143,14 @@ TEST_F(WebTab, LoadsAgainWhatWasStoppedBeforeItCame) {
   runUntil([&] { return failureOf() == R"(answered {"at":"/next"})"; });
 }
 
+TEST_F(WebTab, LoadsAgainWhatWasOnItsWayWhenItsProcessDied) {
+  tab->load(onSite("/silent"));
+  runUntil([&] { return !web.requests.empty(); });
+  web.pages[onSite("/silent")] = {.body = "at last"};
+  webkit_web_view_terminate_web_process(WEBKIT_WEB_VIEW(tab->widget()));
+  runUntil([&] { return failureOf() == R"(answered {"at":"/silent"})"; });
+}
+
 TEST_F(WebTab, LoadsAgainWhatCouldNotBeReached) {
   WebRoute{.proxy = "http://127.0.0.1:1"}.applyTo(session.get());
   open("/next");
