@@ -134,6 +134,7 @@ std::string SCCWebTab::title() const { return closed_ ? "" : textOf(webkit_web_v
 
 void SCCWebTab::load(const std::string& url) {
   show([url](WebKitWebView* view) { webkit_web_view_load_uri(view, url.c_str()); });
+  begun_ = url;
 }
 
 Task<Json> SCCWebTab::call(Json message) {
@@ -161,6 +162,7 @@ void SCCWebTab::stop() {
   dialogs_.refuse();
   pageLeaves();
   webkit_web_view_stop_loading(view_.get());
+  begun_.clear();
   givenUp_ = true;
 }
 
@@ -233,7 +235,10 @@ void SCCWebTab::connectLoading() {
   using View = WebKitWebView;
   signals_.on<void(View*, WebKitLoadEvent)>(view_.get(), "load-changed", [this](auto*, auto event) {
     if (event == WEBKIT_LOAD_STARTED) loadBegins();
-    if (event == WEBKIT_LOAD_COMMITTED) scripts_.pageHasGone();
+    if (event == WEBKIT_LOAD_COMMITTED) {
+      begun_.clear();
+      scripts_.pageHasGone();
+    }
     // The library says so after a failure too.
     if (event == WEBKIT_LOAD_FINISHED && !failed_) configuration_->host.arrived(shared_from_this());
   });
@@ -254,6 +259,14 @@ void SCCWebTab::connectLoading() {
       });
   signals_.on<void(View*, WebKitWebProcessTerminationReason)>(view_.get(), "web-process-terminated",
                                                               [this](auto&&...) { processDied(); });
+  // When two loads in quick succession come to a new process, the library may end it over the second. All
+  // that it tells is an empty address, as after a failure, of which it tells more in the same step.
+  signals_.on<void(View*, GParamSpec*)>(view_.get(), "notify::uri", [this](auto*, auto*) {
+    post([tab = weak_from_this()] {
+      const auto open = tab.lock();
+      if (open && !open->closed_ && !open->begun_.empty() && !open->address()) open->processDied();
+    });
+  });
 }
 
 gboolean SCCWebTab::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) {
@@ -291,6 +304,7 @@ gboolean SCCWebTab::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionT
       host.openOutside(url);
       [[fallthrough]];
     case refuse:
+      begun_.clear();
       webkit_policy_decision_ignore(decision);
   }
   return TRUE;
@@ -334,6 +348,7 @@ void SCCWebTab::loadBegins() {
 
 void SCCWebTab::loadFailed(const char* url, const GError* error) {
   failed_ = true;
+  begun_.clear();
   const bool isStopped = g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED);
   // The page stays when it is left for nothing that can be shown. Without a page yet, that is what a proxy's
   // refusal looks like.
@@ -364,6 +379,7 @@ void SCCWebTab::leadOn() {
 
 void SCCWebTab::processDied() {
   scripts_.pageHasGone();
+  missed_ = std::exchange(begun_, {});
   const auto now = clock_.now();
   const auto last = std::exchange(lastDeath_, now);
   if (!next_ && last && now - *last < kBetweenRevivals) {
@@ -371,7 +387,7 @@ void SCCWebTab::processDied() {
     return configuration_->host.ended(shared_from_this());
   }
   revival_ = spawn([this, next = std::exchange(next_, nullptr)]() -> Task<> {
-    show(next ? next : &webkit_web_view_reload);
+    next ? show(next) : reload();
     co_return;
   });
 }

@@ -112,6 +112,8 @@ class SCCWebTab final : public SCCTab, public std::enable_shared_from_this<SCCWe
   bool failed_ = false;
   /// Nothing more came of the load, so that it was stopped.
   bool stoodStill_ = false;
+  /// Of the load that the program began, while it is on its way.
+  std::string begun_;
   /// Of the load that failed, unless the person has stopped it; the view forgets it.
   std::string missed_;
   /// To which a page sent a form last.

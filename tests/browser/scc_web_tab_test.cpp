@@ -143,6 +143,28 @@ TEST_F(WebTab, LoadsAgainWhatWasStoppedBeforeItCame) {
   runUntil([&] { return failureOf() == R"(answered {"at":"/next"})"; });
 }
 
+TEST_F(WebTab, LoadsAgainWhatWasOnItsWayWhenItsProcessDied) {
+  const auto kill = [&] { webkit_web_view_terminate_web_process(WEBKIT_WEB_VIEW(tab->widget())); };
+  tab->load(onSite("/silent"));
+  runUntil([&] { return !web.requests.empty(); });
+  web.pages[onSite("/silent")] = {.body = "at last"};
+  kill();
+  runUntil([&] { return failureOf() == R"(answered {"at":"/silent"})"; });
+
+  tab = newTab();
+  tab->load(onSite("/next"));
+  tab->stop();
+  kill();
+  runReady();
+  EXPECT_FALSE(tab->address()) << "It was stopped.";
+  tab = newTab();
+  isSignedIn = false;
+  open("/next");
+  failureOf();
+  runReady();
+  EXPECT_EQ(ended, 0) << "It was refused.";
+}
+
 TEST_F(WebTab, LoadsAgainWhatCouldNotBeReached) {
   WebRoute{.proxy = "http://127.0.0.1:1"}.applyTo(session.get());
   open("/next");
