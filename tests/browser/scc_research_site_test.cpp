@@ -307,6 +307,14 @@ TEST_F(ResearchSite, FailsASearchOnlyIfItShowsNoJudgementAtAll) {
   }
 }
 
+/// Its address also has the words that were searched for.
+TEST_F(ResearchSite, NamesTheIdOfASingleResult) {
+  const auto found = findingsOfAll({{"query", "2002 SCC Bom 9017"}, {"autonomous", true}});
+  ASSERT_EQ(found["items"].size(), 1U);
+  const auto id = found["items"][0]["doi"].get<std::string>();
+  EXPECT_TRUE(std::ranges::all_of(id, &isdigit)) << id;
+}
+
 TEST_F(ResearchSite, IsAskedForAJudgementUntilItsTextHasCome) {
   const auto found = findings("rent arrears", "Delhi High Court");
   build("late text");

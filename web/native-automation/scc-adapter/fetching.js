@@ -40,6 +40,6 @@ export function documentReader(isInTime) {
     if (!isFine || !fetched?.body) return null;
     if (fetched.querySelector("input[type=password]")) throw new Error("SCC asks for a new sign-in.");
     const read = readDocument(fetched.body);
-    return read.title && read.paragraphs.length ? read : null;
+    return (read.title || read.citation) && read.paragraphs.length ? read : null;
   };
 }

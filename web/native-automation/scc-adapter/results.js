@@ -112,15 +112,15 @@ function linesBeside(title, row) {
 }
 
 /**
- * The document ids in addresses: the values in which these differ most, rather those with the name of an id, with
- * digits, and long ones.
+ * The document ids in addresses: the values in which these differ most, rather those with the name of an id, of one
+ * word with digits, unlike what was searched for, and long ones.
  */
 export function idsIn(addresses) {
   const queries = addresses.map((address) => new URL(address, location).searchParams);
   const weight = (name) => {
     const values = [...new Set(queries.map((query) => query.get(name) ?? ""))];
     return values.length * 1000 + (/^(doi|[a-z]*[-_]?(id|key|no))$/i.test(name) ? 100 : 0) +
-      (/\d/.test(values[0]) ? 50 : 0) + Math.min(values[0].length, 49);
+      (/^[\w-]*\d[\w-]*$/.test(values[0]) ? 50 : 0) + Math.min(values[0].length, 49);
   };
   const names = new Set(queries.flatMap((query) => [...query.keys()]));
   const [name] = [...names].sort((one, other) => weight(other) - weight(one));
