@@ -3,7 +3,6 @@
 #include <adwaita.h>
 
 #include <functional>
-#include <memory>
 #include <string>
 
 #include "platform/gobject.h"

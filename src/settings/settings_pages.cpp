@@ -1,7 +1,6 @@
 #include "settings/settings_pages.h"
 
 #include <algorithm>
-#include <array>
 #include <string>
 #include <utility>
 

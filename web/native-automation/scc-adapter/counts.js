@@ -10,7 +10,8 @@ const LIST = 12;
 
 /** Whether a list or a quotation follows a text. The first line can also tell who speaks. */
 const announces = ({ text }, place) => wording.schedule.test(text) ||
-  (/([:—–]| -)[^\p{L}\p{N}]*$/u.test(text) && (place > 0 || (isProse(text) && !wording.delivered.test(text))));
+  (/[:—–]| -/.test(text.split(/[\p{L}\p{N}]/u).at(-1)) &&
+    (place > 0 || (isProse(text) && !wording.delivered.test(text))));
 
 const sentencesIn = (paragraphs) => paragraphs.filter(({ text }) => isProse(text)).length;
 

@@ -115,8 +115,8 @@ function partsOf(blocks) {
       const tellsPlace = wording.headnote.test(text);
       const isHeadnote = (tellsPlace && !mark) || ((tellsPlace || isLong) && wording.catchwords.test(text));
       // "931 9 W.L.R." is a page of the volume: a paragraph has no higher number than there are texts above it.
-      const isNumbered = mark?.number <= index + 1 && index > parties && !isCited(each);
-      if (!open.at(-1)?.section && !isHeadnote && (isNumbered || isLong) && !isAbove(index)) {
+      const isNumbered = () => mark?.number <= index + 1 && index > parties && !isCited(each);
+      if (!open.at(-1)?.section && !isHeadnote && (isLong || isNumbered()) && !isAbove(index)) {
         open.push({ section: "judgment", isAssumed: true });
       }
       const { section, isAssumed } = open.at(-1) ?? {};

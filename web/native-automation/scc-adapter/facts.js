@@ -22,7 +22,7 @@ export function ownPart(text) {
 export const leadsToAnother = (text) => ownPart(text) !== text && wording.leadsOn.test(text);
 
 /** What lines say of the case itself. Others stand in sentences, with their parties, or after "overruled by". */
-export function ownTexts(texts, title) {
+function ownTexts(texts, title) {
   let leadsOn = false;
   return texts.map((text) => {
     const hasParties = wording.parties.test(text);
