@@ -324,6 +324,7 @@ GtkWidget* SCCWebTab::openWindow(const std::string& url) {
 void SCCWebTab::show(const Load& load) {
   if (closed_) return;
   dialogs_.refuse();
+  begun_.clear();
   gtk_widget_set_can_focus(widget(), TRUE);
   const bool hasPage = webkit_web_view_get_uri(view_.get());
   load(view_.get());
@@ -379,6 +380,8 @@ void SCCWebTab::leadOn() {
 
 void SCCWebTab::processDied() {
   scripts_.pageHasGone();
+  // What had failed to come before is for the person to load again.
+  if (begun_.empty() && !next_ && !hasPage()) return leadOn();
   missed_ = std::exchange(begun_, {});
   const auto now = clock_.now();
   const auto last = std::exchange(lastDeath_, now);
@@ -387,7 +390,7 @@ void SCCWebTab::processDied() {
     return configuration_->host.ended(shared_from_this());
   }
   revival_ = spawn([this, next = std::exchange(next_, nullptr)]() -> Task<> {
-    next ? show(next) : reload();
+    next && missed_.empty() ? show(next) : reload();
     co_return;
   });
 }

@@ -170,6 +170,9 @@ TEST_F(WebTab, LoadsAgainWhatCouldNotBeReached) {
   open("/next");
   EXPECT_FALSE(tab->address());
   EXPECT_EQ(missed, 1);
+  // A process without a page can end, too.
+  webkit_web_view_terminate_web_process(WEBKIT_WEB_VIEW(tab->widget()));
+  await(Clock::system().sleep(100ms));
   web.route.applyTo(session.get());
   tab->reload();
   runUntil([&] { return failureOf() == R"(answered {"at":"/next"})"; });

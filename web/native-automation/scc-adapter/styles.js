@@ -40,6 +40,14 @@ function weightOf({ selectorText, style }, property) {
   return (style.getPropertyPriority(property) ? 1000 : 0) + Math.max(...parts);
 }
 
+function chosenBy({ selectorText }, root) {
+  try {
+    return root.querySelectorAll(selectorText);
+  } catch {
+    return [];  // Some selectors hold in style sheets alone.
+  }
+}
+
 /** Whether an element stands in a text that goes on without it. A site can hide the whole until its script runs. */
 function isInText(element, hidden) {
   const others = [...element.parentElement.childNodes].filter((node) => node.nodeType === Node.TEXT_NODE ||
@@ -60,7 +68,7 @@ export function hiddenWithin(root) {
     const hidden = new Set();
     for (const { rule, conceals } of telling.sort((one, other) => one.weight - other.weight)) {
       if (!conceals && !hidden.size) continue;
-      for (const element of root.querySelectorAll(rule.selectorText)) hidden[conceals ? "add" : "delete"](element);
+      for (const element of chosenBy(rule, root)) hidden[conceals ? "add" : "delete"](element);
     }
     return [...hidden].filter((element) => isInText(element, hidden));
   }));
