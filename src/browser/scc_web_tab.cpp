@@ -390,7 +390,7 @@ void SCCWebTab::processDied() {
     return configuration_->host.ended(shared_from_this());
   }
   revival_ = spawn([this, next = std::exchange(next_, nullptr)]() -> Task<> {
-    next && missed_.empty() ? show(next) : reload();
+    missed_.empty() && next ? show(next) : reload();
     co_return;
   });
 }
