@@ -4,6 +4,7 @@
 #include <gtk/gtk.h>
 
 #include <chrono>
+#include <fstream>
 #include <thread>
 #include <utility>
 
@@ -19,16 +20,39 @@ using namespace std::chrono_literals;
 constexpr auto kUsualAnswer = 20ms;
 // After this, IBus hangs.
 constexpr auto kLongestAnswer = 5s;
+// For so long after it has connected, IBus may still lose keys.
+constexpr auto kGettingReady = 1s;
 
 /// IBus as GTK knows it. The program isn't linked with its library.
 struct IBus {
   GObject* bus = nullptr;
   GDBusConnection* (*connection)(GObject* bus) = nullptr;
+  const char* (*addressFile)() = nullptr;
   gboolean (*filter)(GtkIMContext* field, GdkEvent* key) = nullptr;
+  std::chrono::steady_clock::time_point connected;
+  bool answers = true;  // Whether it has answered a key since it last hung.
+
+  bool ready() const {
+    return connection(bus) && std::chrono::steady_clock::now() - connected > kGettingReady;
+  }
 } ibus;
 
-/// The field does without IBus until a person enters it anew. What they had begun there stays.
-void leaveOut(GtkIMContext* field) { gtk_im_context_focus_out(field); }
+/// The field that does without IBus until that is back.
+GtkIMContext* leftOut = nullptr;
+
+/// What a person had begun there stays.
+void leaveOut(GtkIMContext* field) {
+  gtk_im_context_focus_out(field);
+  g_set_weak_pointer(&leftOut, field);
+}
+
+/// IBus's library connects anew only when the file with the address changes. So the first letter there is
+/// written once more.
+void connectAgain(GObject*, GAsyncResult*, gpointer) {
+  std::fstream file(ibus.addressFile(), std::ios::in | std::ios::out);
+  const int letter = file.get();
+  file.seekp(0).put(static_cast<char>(letter));
+}
 
 /// While it lives, whatever comes from the desktop waits: keys, clicks, a window's end. The main loop doesn't
 /// get to it, because before it stands something that is always ready.
@@ -67,10 +91,14 @@ class Pause {
     return G_SOURCE_CONTINUE;
   }
 
-  /// GTK then goes on with the key as with one that IBus has no use for.
+  /// GTK then goes on with the key as with one that IBus has no use for. An IBus that connects again and
+  /// still answers no key is left alone.
   void hangUp() const {
     leaveOut(field_);
-    if (auto* line = ibus.connection(ibus.bus)) g_dbus_connection_close(line, nullptr, nullptr, nullptr);
+    auto* line = ibus.connection(ibus.bus);
+    if (!line) return;
+    const bool again = std::exchange(ibus.answers, false);
+    g_dbus_connection_close(line, nullptr, again ? &connectAgain : nullptr, nullptr);
   }
 
   GtkIMContext* const field_;
@@ -83,9 +111,16 @@ class Pause {
 gboolean ask(GtkIMContext* context, GdkEvent* key) {
   const auto field = Ref<GtkIMContext>::keep(context);  // Its window may go meanwhile.
   // Without a connection IBus keeps the keys, and loses them.
-  if (!ibus.connection(ibus.bus)) leaveOut(context);
+  if (!ibus.ready()) {
+    leaveOut(context);
+  } else if (context == leftOut) {
+    gtk_im_context_focus_in(context);
+    g_clear_weak_pointer(&leftOut);
+  }
   const Pause pause(context);
-  return ibus.filter(context, key);
+  const gboolean used = ibus.filter(context, key);
+  if (context != leftOut) ibus.answers = true;
+  return used;
 }
 
 /// Steps in between GTK and IBus, if the desktop types with that.
@@ -99,7 +134,10 @@ void stepIn() {
   // From 1.5.29 on, which brought this, IBus runs no main loop of its own.
   if (dlsym(library, "ibus_input_context_post_process_key_event")) return;
   ibus.connection = reinterpret_cast<decltype(ibus.connection)>(dlsym(library, "ibus_bus_get_connection"));
+  ibus.addressFile = reinterpret_cast<decltype(ibus.addressFile)>(dlsym(library, "ibus_get_socket_path"));
   ibus.bus = G_OBJECT(g_object_new(g_type_from_name("IBusBus"), nullptr));  // There is only one.
+  connect<void(GObject*)>(ibus.bus, "connected",
+                          [](auto*) { ibus.connected = std::chrono::steady_clock::now(); });
   auto* fields = static_cast<GtkIMContextClass*>(g_type_class_ref(type));
   ibus.filter = std::exchange(fields->filter_keypress, &ask);
 }
