@@ -126,6 +126,9 @@ gboolean ask(GtkIMContext* context, GdkEvent* key) {
 /// Steps in between GTK and IBus, if the desktop types with that.
 void stepIn() {
   if (ibus.filter) return;
+  // If IBus is the first to need this, it may wait 25 s for the session bus, because GLib is locked
+  // meanwhile.
+  g_vfs_get_default();
   const auto field = Ref<GtkIMContext>::adopt(gtk_im_multicontext_new());
   gtk_im_context_reset(field.get());  // Loads what the desktop types with.
   const GType type = g_type_from_name("IBusIMContext");
