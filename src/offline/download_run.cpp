@@ -76,11 +76,12 @@ DownloadEnd downloadEndOf(const std::exception_ptr& failure) {
   return reason ? reason->end : DownloadEnd::other;
 }
 
-Task<DownloadEnd> DownloadRun::run(OfflineJob job, OfflineAccount account) {
+Task<DownloadEnd> DownloadRun::run(OfflineJob job, OfflineAccount account, std::function<void()> heard) {
   const int breaks = breaks_;
   const auto manifest = co_await outcome(withinCapacity(http_.fetchManifest(job.resource, account)));
-  const auto end =
-      co_await outcome(whileCurrent(accounts_, account, withinCapacity(download(job, manifest, account))));
+  heard();
+  const auto end = co_await outcome(
+      whileCurrent(accounts_, account, withinCapacity(download(job, manifest, account, heard))));
   if (end.succeeded()) co_return DownloadEnd::complete;
   auto reason = reasonFor(end.failure(), manifest.succeeded() ? Host::storage : Host::service);
   // A connection can fall silent with the network, or in a sleep, and be given up only after it is back.
@@ -101,7 +102,8 @@ Task<DownloadEnd> DownloadRun::run(OfflineJob job, OfflineAccount account) {
   co_return reason ? reason->end : DownloadEnd::other;
 }
 
-Task<> DownloadRun::download(OfflineJob job, Outcome<Manifest> fetched, OfflineAccount account) {
+Task<> DownloadRun::download(OfflineJob job, Outcome<Manifest> fetched, OfflineAccount account,
+                             std::function<void()> heard) {
   const auto& manifest = fetched.value();
   const auto staging =
       co_await vault_.run([&](OfflineVault& vault) { return vault.beginDownload(job, *manifest, account); });
@@ -110,7 +112,7 @@ Task<> DownloadRun::download(OfflineJob job, Outcome<Manifest> fetched, OfflineA
   OfflineVault::JobUpdate completed{.completedAssets = 0, .completedBytes = 0};
   for (const ContentAsset& asset : manifest->assets) {
     co_await stopIfCancelled();
-    const auto file = co_await http_.downloadAsset(asset, account, progressOf(*staging, completed));
+    const auto file = co_await http_.downloadAsset(asset, account, progressOf(*staging, completed, heard));
     sealedBytes += co_await intake_.sealAsset(*staging, asset, file.path());
     ++*completed.completedAssets;
     *completed.completedBytes += asset.sizeBytes;
@@ -122,9 +124,11 @@ Task<> DownloadRun::download(OfflineJob job, Outcome<Manifest> fetched, OfflineA
 
 /// Tells how far the asset after those `completed` has come.
 ContentDownloadTransport::Progress DownloadRun::progressOf(const OfflineVault::Staging& staging,
-                                                           const OfflineVault::JobUpdate& completed) {
-  return [&vault = vault_, id = staging.job.id, account = staging.account,
+                                                           const OfflineVault::JobUpdate& completed,
+                                                           std::function<void()> heard) {
+  return [heard = std::move(heard), &vault = vault_, id = staging.job.id, account = staging.account,
           assets = *completed.completedAssets, before = *completed.completedBytes](std::uint64_t arrived) {
+    heard();
     const auto bytes = before + static_cast<std::int64_t>(arrived);
     spawn([&vault, id, account, assets, bytes]() -> Task<> {
       co_await vault.run([&](OfflineVault& opened) { opened.recordProgress(id, assets, bytes, account); });

@@ -133,6 +133,22 @@ TEST_F(Outages, AreNotAskedForAllAgainAtTheNextStart) {
   runUntil([&] { return complete() == kDocuments; });  // The others follow the first.
 }
 
+TEST_F(Outages, OfAFewFilesLeaveRoomForOthers) {
+  const Completion<> end;
+  transport.answer = [&](const HttpRequest& request) {
+    auto answer = served(request);
+    const bool isSilent = request.method == "GET" && documentOf(request).ends_with('0');
+    if (isSilent) answer.after = end;
+    return answer;
+  };
+  save(100);
+  pass(1min);
+  EXPECT_EQ(complete(), 90);
+  end.resolve();
+  settle();
+  EXPECT_EQ(complete(), 100);
+}
+
 TEST_F(Outages, EndWithinAMinuteOfAWorkingNetwork) {
   answerWith(kSilence);
   save(50);
