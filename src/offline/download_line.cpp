@@ -112,6 +112,8 @@ void DownloadLine::started(const OfflineJob& job, Clock::Instant now) {
 
 void DownloadLine::ended(const std::string& jobId, DownloadEnd end, Clock::Instant now) {
   if (end == DownloadEnd::complete) return arrived(jobId);
+  // Somebody is there who answers.
+  if (end == DownloadEnd::refused || end == DownloadEnd::unchanged) pause_.reset();
   Refused& refused = refused_[jobId];
   const auto pause = refused.pause.after(end);
   if (!pause) return forget(jobId);
@@ -119,7 +121,6 @@ void DownloadLine::ended(const std::string& jobId, DownloadEnd end, Clock::Insta
   refused.since = now;
   refused.until = now + *pause;
 
-  if (end == DownloadEnd::refused) pause_.reset();  // Somebody is there who answers.
   busyInARow_ = end == DownloadEnd::busy ? busyInARow_ + 1 : 0;
   const bool isForAll =
       end == DownloadEnd::unanswered || end == DownloadEnd::away || busyInARow_ >= kManyInARow;

@@ -82,7 +82,7 @@ Task<DownloadEnd> DownloadRun::run(OfflineJob job, OfflineAccount account, std::
   heard();
   const auto end = co_await outcome(
       whileCurrent(accounts_, account, withinCapacity(download(job, manifest, account, heard))));
-  if (end.succeeded()) co_return DownloadEnd::complete;
+  if (end.succeeded()) co_return end.value() ? DownloadEnd::complete : DownloadEnd::unchanged;
   auto reason = reasonFor(end.failure(), manifest.succeeded() ? Host::storage : Host::service);
   // A connection can fall silent with the network, or in a sleep, and be given up only after it is back.
   const bool outlivedBreak = breaks != breaks_ && network_.connected();
@@ -102,12 +102,12 @@ Task<DownloadEnd> DownloadRun::run(OfflineJob job, OfflineAccount account, std::
   co_return reason ? reason->end : DownloadEnd::other;
 }
 
-Task<> DownloadRun::download(OfflineJob job, Outcome<Manifest> fetched, OfflineAccount account,
-                             std::function<void()> heard) {
+Task<bool> DownloadRun::download(OfflineJob job, Outcome<Manifest> fetched, OfflineAccount account,
+                                 std::function<void()> heard) {
   const auto& manifest = fetched.value();
   const auto staging =
       co_await vault_.run([&](OfflineVault& vault) { return vault.beginDownload(job, *manifest, account); });
-  if (!staging) co_return;
+  if (!staging) co_return false;
   std::int64_t sealedBytes = 0;
   OfflineVault::JobUpdate completed{.completedAssets = 0, .completedBytes = 0};
   for (const ContentAsset& asset : manifest->assets) {
@@ -120,6 +120,7 @@ Task<> DownloadRun::download(OfflineJob job, Outcome<Manifest> fetched, OfflineA
   }
   co_await stopIfCancelled();
   co_await vault_.run([&](OfflineVault& vault) { vault.finishDownload(*staging, sealedBytes); });
+  co_return true;
 }
 
 /// Tells how far the asset after those `completed` has come.

@@ -28,8 +28,9 @@ class DownloadRun {
 
  private:
   using Manifest = std::shared_ptr<const ContentManifest>;
-  Task<> download(OfflineJob job, Outcome<Manifest> fetched, OfflineAccount account,
-                  std::function<void()> heard);
+  /// Gives whether anything had to be downloaded.
+  Task<bool> download(OfflineJob job, Outcome<Manifest> fetched, OfflineAccount account,
+                      std::function<void()> heard);
   ContentDownloadTransport::Progress progressOf(const OfflineVault::Staging& staging,
                                                 const OfflineVault::JobUpdate& completed,
                                                 std::function<void()> heard);

@@ -142,11 +142,35 @@ TEST_F(Outages, OfAFewFilesLeaveRoomForOthers) {
     return answer;
   };
   save(100);
-  pass(1min);
-  EXPECT_EQ(complete(), 90);
+  runUntil([&] {
+    clock.turn(1s);
+    return complete() == 90;
+  });
   end.resolve();
+  runUntil([&] { return complete() == 100; });
+}
+
+TEST_F(Outages, OfStorageLastWhileOthersNeedNothingOfIt) {
+  answerWith(200);
+  save(100);
+  runUntil([&] { return complete() == 100; });
+  std::size_t refused = 0;
+  transport.answer = [&](const HttpRequest& request) {
+    if (request.method == "GET") {
+      ++refused;
+      return ScriptedTransport::Answer{"", 503};
+    }
+    auto answer = served(request);
+    if (documentOf(request).back() >= '5') return answer;
+    Json changed = parseJson(answer.body);
+    changed["resource"]["revision"] = "2";
+    answer.body = changed.dump();
+    return answer;
+  };
+  save(100);
+  runUntil([&] { return refused >= 10; });
   settle();
-  EXPECT_EQ(complete(), 100);
+  EXPECT_LE(refused, 11U);
 }
 
 TEST_F(Outages, EndWithinAMinuteOfAWorkingNetwork) {
