@@ -20,6 +20,12 @@ namespace {
 constexpr std::size_t kLongestInlineText = 6'291'456;
 constexpr std::size_t kLargestInlineAsset = 4'194'304;
 
+/// Also a proxy that wants a password, a line that is too slow, and a file that has changed since its list
+/// was made.
+bool mayPass(int status) {
+  return saysAway(status) || status == 407 || status == 408 || status == 412 || status == 425;
+}
+
 bool refusesAccount(int status) { return status == 401 || status == 403; }
 
 void requireAnswer(const HttpResponse& response, const std::string& source) {
@@ -29,8 +35,15 @@ void requireAnswer(const HttpResponse& response, const std::string& source) {
   const auto refusal = refusesAccount(status)
                            ? OfflineError::unauthorized()
                            : OfflineError::invalidManifest(source + " returned " + std::to_string(status));
-  if (saysAway(status) || status == 401) throw PassingRefusal(refusal, status);
+  if (mayPass(status) || status == 401) throw PassingRefusal(refusal, status);
   throw refusal;
+}
+
+/// Whether it may be the asset's file, if not a whole one. Storage hosts often know no types.
+bool isOfType(const HttpResponse& response, const ContentAsset& asset) {
+  const auto type = response.mimeType();
+  const auto expected = trimmed(asset.mimeType.substr(0, asset.mimeType.find(';')));
+  return type == asciiLowerCased(expected) || type.ends_with("/octet-stream");
 }
 
 /// Why the answer is not the asset's file.
@@ -39,10 +52,12 @@ void requireAnswer(const HttpResponse& response, const std::string& source) {
   if (refusesAccount(status)) {
     throw PassingRefusal(OfflineError::invalidAsset("Download link expired. Retry to renew it."), status);
   }
-  if (saysAway(status)) {
+  if (mayPass(status)) {
     throw PassingRefusal(OfflineError::invalidAsset("storage returned " + std::to_string(status)), status);
   }
-  if (isFromSomebodyElse(response)) throw HttpFailure(HttpFailure::Kind::connection);
+  if (isFromSomebodyElse(response) || (status == 200 && !isOfType(response, asset))) {
+    throw HttpFailure(HttpFailure::Kind::connection);
+  }
   throw OfflineError::invalidAsset(asset.id);
 }
 

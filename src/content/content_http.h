@@ -54,8 +54,8 @@ class ContentHTTP {
                                                            std::optional<std::string> workspaceId,
                                                            OfflineAccount account);
 
-  /// A file with exactly the asset's bytes. Their digest is not compared. A web page in its place counts as
-  /// no answer.
+  /// A file with exactly the asset's bytes. Their digest is not compared. What somebody else says in its
+  /// place counts as no answer.
   Task<TransitFile> downloadAsset(ContentAsset asset, OfflineAccount account,
                                   ContentDownloadTransport::Progress progress = {});
 

@@ -25,8 +25,10 @@ Task<OfflineDownloadGroup> DownloadGroups::save(ContentResource resource, Offlin
     const auto groups = co_await with_.vault.run([](OfflineVault& vault) { return vault.allGroups(); });
     with_.accounts.ensureCurrent(account);
     const auto stored = std::ranges::find(groups, id, &OfflineDownloadGroup::id);
-    // One that failed before may sleep for long.
-    if (stored != groups.end() && stored->discovering && !stored->error) co_return *stored;
+    // One that failed before may sleep for long, and one that hears nothing may wait as long.
+    const bool isFresh =
+        stored != groups.end() && with_.clock.date() - stored->updatedAt < std::chrono::seconds(5);
+    if (isFresh && stored->discovering && !stored->error) co_return *stored;
     co_await stopDiscovering(id, account);
   }
   const OfflineDownloadGroup group{

@@ -47,17 +47,16 @@ Task<> DownloadJobs::schedule() {
   // Without a network all would only fail; a waiting job resumes just as well as an interrupted one.
   if (!with_.network.connected()) co_return;
   const auto account = with_.accounts.requireAccount();
-  DownloadLine::Running running;
-  for (const auto& [id, download] : running_) running.emplace(id, download.resource);
-  const auto next = co_await with_.vault.run([&, line = line_, now = with_.clock.now()](OfflineVault& vault) {
-    auto found = line.next(vault.jobs(account), std::move(running), now);
-    for (const OfflineJob& job : found.jobs) {
-      if (!isActive(job)) vault.updateJob(job.id, OfflineVault::JobUpdate::startOver(), account);
-    }
-    return found;
-  });
+  const auto next = co_await with_.vault.run(
+      [&, line = line_, running = running(), now = with_.clock.now()](OfflineVault& vault) {
+        auto found = line.next(vault.jobs(account), running, now);
+        for (const OfflineJob& job : found.jobs) {
+          if (!isActive(job)) vault.updateJob(job.id, OfflineVault::JobUpdate::startOver(), account);
+        }
+        return found;
+      });
   for (const OfflineJob& job : next.jobs) {
-    if (hasRoomFor(job)) start(job, account);
+    if (DownloadLine::hasRoomFor(job, running(), with_.clock.now())) start(job, account);
   }
   if (next.later) {
     waking_ = spawn([this, pause = *next.later - with_.clock.now()]() -> Task<> {
@@ -67,23 +66,27 @@ Task<> DownloadJobs::schedule() {
   }
 }
 
-bool DownloadJobs::hasRoomFor(const OfflineJob& job) const {
-  const auto resources = running_ | std::views::values | std::views::transform(&Download::resource);
-  return running_.size() < DownloadLine::kAtOnce &&
-         std::ranges::find(resources, job.resource.storageKey()) == resources.end();
+DownloadLine::Running DownloadJobs::running() const {
+  DownloadLine::Running running;
+  for (const auto& [id, download] : running_) running.emplace(id, download.run);
+  return running;
 }
 
 void DownloadJobs::start(const OfflineJob& job, const OfflineAccount& account) {
   if (running_.contains(job.id)) return;
   line_.started(job, with_.clock.now());
-  const auto task = spawn([this, job, account]() -> Task<> {
-    const auto end = co_await outcome(run_.run(job, account));
+  const auto heard = [this, id = job.id] {
+    const auto download = running_.find(id);
+    if (download != running_.end()) download->second.run.heard = with_.clock.now();
+  };
+  const auto task = spawn([this, job, account, heard]() -> Task<> {
+    const auto end = co_await outcome(run_.run(job, account, heard));
     running_.erase(job.id);
     co_await stopIfCancelled();
     if (end.succeeded()) line_.ended(job.id, end.value(), with_.clock.now());
     co_await schedule();
   });
-  running_.emplace(job.id, Download{account, job.resource.storageKey(), task});
+  running_.emplace(job.id, Download{account, {job.resource.storageKey(), with_.clock.now()}, task});
 }
 
 Task<OfflineJob> DownloadJobs::retry(std::string jobId, OfflineAccount account) {

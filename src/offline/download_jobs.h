@@ -44,7 +44,7 @@ class DownloadJobs {
  private:
   struct Download {
     OfflineAccount account;
-    std::string resource;  // its storage key
+    DownloadLine::Run run;
     Running<> task;
   };
 
@@ -52,7 +52,7 @@ class DownloadJobs {
   Task<> schedule();
   /// Does nothing for a job whose download runs.
   void start(const OfflineJob& job, const OfflineAccount& account);
-  bool hasRoomFor(const OfflineJob& job) const;
+  DownloadLine::Running running() const;
 
   Collaborators with_;
   DownloadRun run_;

@@ -13,6 +13,10 @@ namespace {
 using namespace std::chrono_literals;
 using State = OfflineJob::State;
 
+constexpr std::ptrdiff_t kAtOnce = 2;
+constexpr auto kSilence = 5s;
+/// Silent ones included. Those apart leave half of it to the line.
+constexpr std::size_t kMost = 12;
 /// Up to so many apart are tried whenever their time has come, more of them in turn.
 constexpr std::size_t kFew = 2;
 constexpr auto kBetweenTries = 15s;
@@ -28,15 +32,13 @@ Waiting inOrder(std::vector<std::tuple<Key, Time, const OfflineJob*>> waiting) {
   return {jobs.begin(), jobs.end()};
 }
 
-/// The first one whose resource nobody downloads yet; it runs from now on.
-const OfflineJob* take(Waiting& waiting, DownloadLine::Running& running) {
+/// The first one that may run; it does from now on.
+const OfflineJob* take(Waiting& waiting, DownloadLine::Running& running, Clock::Instant now) {
   while (!waiting.empty()) {
     const OfflineJob* job = waiting.front();
     waiting.pop_front();
-    const auto resource = job->resource.storageKey();
-    const auto resources = running | std::views::values;
-    if (std::ranges::find(resources, resource) != resources.end()) continue;
-    running.emplace(job->id, resource);
+    if (!DownloadLine::hasRoomFor(*job, running, now)) continue;
+    running.emplace(job->id, DownloadLine::Run{job->resource.storageKey(), now});
     return job;
   }
   return nullptr;
@@ -44,8 +46,14 @@ const OfflineJob* take(Waiting& waiting, DownloadLine::Running& running) {
 
 }  // namespace
 
+bool DownloadLine::hasRoomFor(const OfflineJob& job, const Running& running, Clock::Instant now) {
+  const auto runs = running | std::views::values;
+  const auto hears = [now](const Run& run) { return now - run.heard < kSilence; };
+  return running.size() < kMost && std::ranges::count_if(runs, hears) < kAtOnce &&
+         std::ranges::find(runs, job.resource.storageKey(), &Run::resource) == runs.end();
+}
+
 DownloadLine::Next DownloadLine::next(const Jobs& jobs, Running running, Clock::Instant now) const {
-  if (running.size() >= kAtOnce) return {};
   if (now < pausedUntil_) return {.later = pausedUntil_};
 
   // What somebody waits for comes before subscriptions, and then the oldest first.
@@ -70,18 +78,22 @@ DownloadLine::Next DownloadLine::next(const Jobs& jobs, Running running, Clock::
 
   // They take turns, so that neither holds up the other.
   Next next;
-  for (bool isLinesTurn = isLinesTurn_; running.size() < kAtOnce; isLinesTurn = !isLinesTurn) {
-    const OfflineJob* job = take(isLinesTurn ? line : tries, running);
-    if (!job) job = take(isLinesTurn ? tries : line, running);
+  for (bool isLinesTurn = isLinesTurn_;; isLinesTurn = !isLinesTurn) {
+    const OfflineJob* job = take(isLinesTurn ? line : tries, running, now);
+    if (!job) job = take(isLinesTurn ? tries : line, running, now);
     if (!job) break;
     next.jobs.push_back(*job);
   }
-  if (apart > kFew) soonest = std::max(soonest, nextTry_);
-  if (apart > 0 && soonest > now) next.later = soonest;
+  const auto askAgain = [&](Clock::Instant at) {
+    if (at > now) next.later = std::min(at, next.later.value_or(at));
+  };
+  if (apart > 0) askAgain(apart > kFew ? std::max(soonest, nextTry_) : soonest);
+  for (const Run& run : running | std::views::values) askAgain(run.heard + kSilence);
   return next;
 }
 
 std::size_t DownloadLine::triesLeft(std::size_t apart, const Running& running, Clock::Instant now) const {
+  if (running.size() >= kMost / 2) return 0;
   if (followers_ > 0) return followers_;
   if (looksAgain_) return 1;
   const bool isOneTried =
@@ -100,6 +112,8 @@ void DownloadLine::started(const OfflineJob& job, Clock::Instant now) {
 
 void DownloadLine::ended(const std::string& jobId, DownloadEnd end, Clock::Instant now) {
   if (end == DownloadEnd::complete) return arrived(jobId);
+  // Somebody is there who answers.
+  if (end == DownloadEnd::refused || end == DownloadEnd::unchanged) pause_.reset();
   Refused& refused = refused_[jobId];
   const auto pause = refused.pause.after(end);
   if (!pause) return forget(jobId);
@@ -107,7 +121,6 @@ void DownloadLine::ended(const std::string& jobId, DownloadEnd end, Clock::Insta
   refused.since = now;
   refused.until = now + *pause;
 
-  if (end == DownloadEnd::refused) pause_.reset();  // Somebody is there who answers.
   busyInARow_ = end == DownloadEnd::busy ? busyInARow_ + 1 : 0;
   const bool isForAll =
       end == DownloadEnd::unanswered || end == DownloadEnd::away || busyInARow_ >= kManyInARow;

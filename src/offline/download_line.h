@@ -18,19 +18,25 @@ namespace velmor {
 /// each refusal, and the line goes on. When nobody gets anything, all wait. Whatever arrives ends that, and
 /// if it had waited apart, the others apart follow.
 ///
+/// Two run at a time. One that has heard nothing for a while goes on, but others start beside it.
+///
 /// A plain value: the caller brings the jobs, the time and the answers.
 class DownloadLine {
  public:
-  static constexpr std::size_t kAtOnce = 2;
-
-  using Jobs = std::map<std::string, OfflineJob>;      // by id
-  using Running = std::map<std::string, std::string>;  // storage keys by job id
+  struct Run {
+    std::string resource;  // its storage key
+    Clock::Instant heard;  // When it began, or last got something.
+  };
+  using Jobs = std::map<std::string, OfflineJob>;  // by id
+  using Running = std::map<std::string, Run>;      // by job id
 
   struct Next {
     std::vector<OfflineJob> jobs;         // They start now.
     std::optional<Clock::Instant> later;  // When to ask again, unless a download ends before.
   };
   Next next(const Jobs& jobs, Running running, Clock::Instant now) const;
+  /// Whether it may run beside these.
+  static bool hasRoomFor(const OfflineJob& job, const Running& running, Clock::Instant now);
 
   /// The job as `next` gave it.
   void started(const OfflineJob& job, Clock::Instant now);

@@ -10,6 +10,7 @@ namespace velmor {
 /// What the end of one download says of the others.
 enum class DownloadEnd {
   complete,
+  unchanged,   // Nothing had to come: the service answered, and that is all.
   unanswered,  // Nobody gets anything: the service can't be reached.
   away,        // The same, because it serves nobody now.
   refused,     // This document may arrive later. It says nothing of others.
@@ -22,8 +23,9 @@ class DownloadPause {
  public:
   /// None after an end that is no interruption.
   std::optional<Clock::Duration> after(DownloadEnd end) {
-    if (end == DownloadEnd::complete || end == DownloadEnd::other) return std::nullopt;
-    pause_.limit(end == DownloadEnd::unanswered ? kLongestUnanswered : kLongestRefused);
+    using enum DownloadEnd;
+    if (end == complete || end == unchanged || end == other) return std::nullopt;
+    pause_.limit(end == unanswered ? kLongestUnanswered : kLongestRefused);
     return pause_.next();
   }
   void reset() { pause_.reset(); }

@@ -76,12 +76,13 @@ DownloadEnd downloadEndOf(const std::exception_ptr& failure) {
   return reason ? reason->end : DownloadEnd::other;
 }
 
-Task<DownloadEnd> DownloadRun::run(OfflineJob job, OfflineAccount account) {
+Task<DownloadEnd> DownloadRun::run(OfflineJob job, OfflineAccount account, std::function<void()> heard) {
   const int breaks = breaks_;
   const auto manifest = co_await outcome(withinCapacity(http_.fetchManifest(job.resource, account)));
-  const auto end =
-      co_await outcome(whileCurrent(accounts_, account, withinCapacity(download(job, manifest, account))));
-  if (end.succeeded()) co_return DownloadEnd::complete;
+  heard();
+  const auto end = co_await outcome(
+      whileCurrent(accounts_, account, withinCapacity(download(job, manifest, account, heard))));
+  if (end.succeeded()) co_return end.value() ? DownloadEnd::complete : DownloadEnd::unchanged;
   auto reason = reasonFor(end.failure(), manifest.succeeded() ? Host::storage : Host::service);
   // A connection can fall silent with the network, or in a sleep, and be given up only after it is back.
   const bool outlivedBreak = breaks != breaks_ && network_.connected();
@@ -101,16 +102,17 @@ Task<DownloadEnd> DownloadRun::run(OfflineJob job, OfflineAccount account) {
   co_return reason ? reason->end : DownloadEnd::other;
 }
 
-Task<> DownloadRun::download(OfflineJob job, Outcome<Manifest> fetched, OfflineAccount account) {
+Task<bool> DownloadRun::download(OfflineJob job, Outcome<Manifest> fetched, OfflineAccount account,
+                                 std::function<void()> heard) {
   const auto& manifest = fetched.value();
   const auto staging =
       co_await vault_.run([&](OfflineVault& vault) { return vault.beginDownload(job, *manifest, account); });
-  if (!staging) co_return;
+  if (!staging) co_return false;
   std::int64_t sealedBytes = 0;
   OfflineVault::JobUpdate completed{.completedAssets = 0, .completedBytes = 0};
   for (const ContentAsset& asset : manifest->assets) {
     co_await stopIfCancelled();
-    const auto file = co_await http_.downloadAsset(asset, account, progressOf(*staging, completed));
+    const auto file = co_await http_.downloadAsset(asset, account, progressOf(*staging, completed, heard));
     sealedBytes += co_await intake_.sealAsset(*staging, asset, file.path());
     ++*completed.completedAssets;
     *completed.completedBytes += asset.sizeBytes;
@@ -118,13 +120,16 @@ Task<> DownloadRun::download(OfflineJob job, Outcome<Manifest> fetched, OfflineA
   }
   co_await stopIfCancelled();
   co_await vault_.run([&](OfflineVault& vault) { vault.finishDownload(*staging, sealedBytes); });
+  co_return true;
 }
 
 /// Tells how far the asset after those `completed` has come.
 ContentDownloadTransport::Progress DownloadRun::progressOf(const OfflineVault::Staging& staging,
-                                                           const OfflineVault::JobUpdate& completed) {
-  return [&vault = vault_, id = staging.job.id, account = staging.account,
+                                                           const OfflineVault::JobUpdate& completed,
+                                                           std::function<void()> heard) {
+  return [heard = std::move(heard), &vault = vault_, id = staging.job.id, account = staging.account,
           assets = *completed.completedAssets, before = *completed.completedBytes](std::uint64_t arrived) {
+    heard();
     const auto bytes = before + static_cast<std::int64_t>(arrived);
     spawn([&vault, id, account, assets, bytes]() -> Task<> {
       co_await vault.run([&](OfflineVault& opened) { opened.recordProgress(id, assets, bytes, account); });

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "content/content_http.h"
 #include "core/notifications.h"
 #include "core/task.h"
@@ -21,14 +23,17 @@ class DownloadRun {
       : vault_(vault), accounts_(accounts), http_(http), network_(network), intake_(vault, accounts) {}
 
   /// Ends when nothing of the download works any more. What went wrong is told by the job; one whose task was
-  /// cancelled or whose account has ended stays as it stands.
-  Task<DownloadEnd> run(OfflineJob job, OfflineAccount account);
+  /// cancelled or whose account has ended stays as it stands. Calls `heard` whenever something has arrived.
+  Task<DownloadEnd> run(OfflineJob job, OfflineAccount account, std::function<void()> heard);
 
  private:
   using Manifest = std::shared_ptr<const ContentManifest>;
-  Task<> download(OfflineJob job, Outcome<Manifest> fetched, OfflineAccount account);
+  /// Gives whether anything had to be downloaded.
+  Task<bool> download(OfflineJob job, Outcome<Manifest> fetched, OfflineAccount account,
+                      std::function<void()> heard);
   ContentDownloadTransport::Progress progressOf(const OfflineVault::Staging& staging,
-                                                const OfflineVault::JobUpdate& completed);
+                                                const OfflineVault::JobUpdate& completed,
+                                                std::function<void()> heard);
 
   Isolated<OfflineVault>& vault_;
   const MobileAccountCoordinator& accounts_;

@@ -138,19 +138,31 @@ TEST_F(Content, DownloadsAssets) {
 }
 
 TEST_F(Content, RefusesAssetsThatAreNotAsAnnounced) {
-  const auto refusal = [&](const ContentAsset& asset, int status = 200) {
-    transport.answer = [status](const auto&) { return ScriptedTransport::Answer{"abc", status}; };
+  const auto refusal = [&](const ContentAsset& asset, int status = 200,
+                           const std::string& type = "application/pdf") {
+    transport.answer = [=](const auto&) { return ScriptedTransport::Answer{"abc", status, type}; };
     return failureOf(http.downloadAsset(asset, account()));
   };
   const std::string invalid = "The content asset is invalid: ";
-  const ContentAsset linked{.id = "a", .url = "https://assets.velmor.test/a", .sizeBytes = 3};
+  const std::string lost = "The connection to the server was lost.";
+  const ContentAsset linked{
+      .id = "a", .url = "https://assets.velmor.test/a", .mimeType = "application/PDF; a=b", .sizeBytes = 3};
   EXPECT_EQ(refusal(linked, 403), invalid + "Download link expired. Retry to renew it.");
   EXPECT_EQ(refusal(linked, 404), invalid + "a");
-  EXPECT_EQ(refusal(linked, 302), "The connection to the server was lost.");
+  EXPECT_EQ(refusal(linked, 302), lost);
+  for (const int passing : {407, 408, 412, 425}) {
+    EXPECT_EQ(refusal(linked, passing), invalid + "storage returned " + std::to_string(passing));
+  }
 
   auto asset = linked;
   asset.sizeBytes = 4;
-  EXPECT_EQ(refusal(asset), invalid + "a");
+  for (const std::string file : {"application/pdf", "application/octet-stream"}) {
+    EXPECT_EQ(refusal(asset, 200, file), invalid + "a");
+  }
+  for (const std::string notice : {"text/plain", "application/json", "application/xhtml+xml", ""}) {
+    EXPECT_EQ(refusal(asset, 200, notice), lost);
+    EXPECT_EQ(refusal(linked, 200, notice), "success");
+  }
   asset = linked;
   asset.url = "https://elsewhere.test/a";
   EXPECT_EQ(refusal(asset), invalid + "The asset URL is outside the approved HTTPS hosts.");

@@ -25,6 +25,7 @@ class ScriptedTransport : public ContentDownloadTransport {
     std::string body;
     int status = 200;
     std::string type = "application/json";
+    std::optional<Completion<>> after = {};  // Comes once this is resolved.
   };
 
   explicit ScriptedTransport(const TemporaryFolder& folder) : folder_(folder) {}
@@ -38,6 +39,7 @@ class ScriptedTransport : public ContentDownloadTransport {
     requests.push_back(request);
     if (gate) co_await gate->wait();
     const auto reply = answer(request);
+    if (reply.after) co_await reply.after->wait();
     const Download download{TransitFile(folder_.path() / "transit", "velmor-download-"),
                             {reply.status, request.url, {{"Content-Type", reply.type}}, {}}};
     folder_.write(download.file.path(), reply.body);

@@ -131,6 +131,10 @@ TEST_F(SavedCase, TellsWhatIsTriedAgain) {
   refuse("*/assets/*", 403);
   clickAt(kCase, "Try again");
   waitUntil(kCase, "0 of 3 documents saved. Interrupted. It is tried again by itself.");
+  refuse("*/assets/lease/*", 404);
+  sandbox.ask("POST", "/failures", {{"at", "*/assets/*"}, {"status", 403}});
+  clickAt(kCase, "Try again");
+  waitUntil(kCase, "0 of 3 documents saved, 1 could not be saved, 2 will be tried again");
   sandbox.ask("DELETE", "/failures");
   clickAt(kCase, "Try again");
   waitUntil(kCase, "All 3 documents saved");

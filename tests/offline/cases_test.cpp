@@ -79,6 +79,17 @@ TEST_F(CasesOfAMoment, AreLookedUpAtOnceForWhoeverAsksAgain) {
   }
 }
 
+TEST_F(CasesOfAMoment, AreLookedUpAnewForWhoeverAsksInASilence) {
+  fail("*/offline-catalog", {{"silence", true}});
+  saveCase();
+  awaitRequest("offline-catalog");
+  sandbox.ask("DELETE", "/failures");
+  clock.turn(std::chrono::seconds(10));
+  saveCase();
+  settle();
+  EXPECT_EQ(status().pinnedResources, 3);
+}
+
 TEST_F(SavedCases, DoNotComeBackOnceRemoved) {
   fail("*/offline-catalog", {{"held", true}});
   const auto group = saveCase();

@@ -133,6 +133,46 @@ TEST_F(Outages, AreNotAskedForAllAgainAtTheNextStart) {
   runUntil([&] { return complete() == kDocuments; });  // The others follow the first.
 }
 
+TEST_F(Outages, OfAFewFilesLeaveRoomForOthers) {
+  const Completion<> end;
+  transport.answer = [&](const HttpRequest& request) {
+    auto answer = served(request);
+    const bool isSilent = request.method == "GET" && documentOf(request).ends_with('0');
+    if (isSilent) answer.after = end;
+    return answer;
+  };
+  save(100);
+  runUntil([&] {
+    clock.turn(1s);
+    return complete() == 90;
+  });
+  end.resolve();
+  runUntil([&] { return complete() == 100; });
+}
+
+TEST_F(Outages, OfStorageLastWhileOthersNeedNothingOfIt) {
+  answerWith(200);
+  save(100);
+  runUntil([&] { return complete() == 100; });
+  std::size_t refused = 0;
+  transport.answer = [&](const HttpRequest& request) {
+    if (request.method == "GET") {
+      ++refused;
+      return ScriptedTransport::Answer{"", 503};
+    }
+    auto answer = served(request);
+    if (documentOf(request).back() >= '5') return answer;
+    Json changed = parseJson(answer.body);
+    changed["resource"]["revision"] = "2";
+    answer.body = changed.dump();
+    return answer;
+  };
+  save(100);
+  runUntil([&] { return refused >= 10; });
+  settle();
+  EXPECT_LE(refused, 11U);
+}
+
 TEST_F(Outages, EndWithinAMinuteOfAWorkingNetwork) {
   answerWith(kSilence);
   save(50);

@@ -138,6 +138,22 @@ function contents(saved) {
   return { details, show: (latest) => { group = latest; update(); } };
 }
 
+const ofSeveral = {
+  failed: "could not be saved",
+  paused: "paused",
+  cancelled: "cancelled",
+  interrupted: "will be tried again",
+};
+
+/** Why documents of a case are missing: the reason itself where it is the same kind for all. */
+function tellMissing(jobs) {
+  const kinds = Object.keys(ofSeveral)
+    .map((kind) => [kind, jobs.filter(({ state }) => state === kind).length])
+    .filter(([, number]) => number > 0);
+  if (kinds.length === 1) return `. ${tellDownload(jobs[0]).text}`;
+  return kinds.map(([kind, number]) => `, ${number.toLocaleString("en")} ${ofSeveral[kind]}`).join("");
+}
+
 function tellCase(saved, group) {
   if (!group) return { text: "Not saved", offers: ["Save case"] };
   if (group.error) return { text: group.error, offers: ["Try again", "Remove"] };
@@ -152,8 +168,7 @@ function tellCase(saved, group) {
   if (jobs.some(({ state }) => state === "queued" || state === "downloading")) {
     return { text, share: there / total, offers: ["Remove"] };
   }
-  const reason = jobs.length > 0 ? `. ${tellDownload(jobs[0]).text}` : "";
-  return { text: text + reason, share: there / total, offers: ["Try again", "Remove"] };
+  return { text: text + tellMissing(jobs), share: there / total, offers: ["Try again", "Remove"] };
 }
 
 function caseLine(saved, resource) {
