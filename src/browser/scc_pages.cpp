@@ -57,6 +57,7 @@ Task<Json> SCCPages::send(std::string command, Json payload, SCCHolder holder) {
     reply = co_await tab->call(std::move(payload));
     ensureReplyPage(sent);
   } catch (const DesktopFailure& failure) {
+    traceFailure(sent.command, std::current_exception());
     ensureCurrent(holder);
     // Nobody has cancelled the run: the site moved on by itself, as where it signs somebody out.
     const bool hasMoved = failure.kind() == DesktopFailure::Kind::cancelled && state_.isHeldByRun();

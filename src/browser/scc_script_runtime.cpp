@@ -28,7 +28,9 @@ constexpr auto kCall = R"(
     const answer = JSON.stringify({reply: await window.__velmorSCC(JSON.parse(message))});
     return answer.length > 16777216 ? '{"useless": true}' : answer;
   } catch (error) {
-    return JSON.stringify({failure: String(error?.message ?? error)});
+    // Only the script's own texts are fixed. The engine's can quote the page.
+    const cause = error?.name === 'Error' ? error.message : `${error?.name} in line ${error?.line}`;
+    return JSON.stringify({failure: String(error?.message ?? error), cause});
   })";
 
 /// What the page script says that people may read as it stands.
@@ -66,7 +68,10 @@ Task<Json> replyIn(std::string text) {
   } catch (const Json::exception&) {
     throw DesktopFailure::unsupported();
   }
-  if (const auto failure = optionalText(answer, "failure")) throw failureOfPage(*failure);
+  if (const auto failure = optionalText(answer, "failure")) {
+    trace("page script", optionalText(answer, "cause").value_or("unknown"));
+    throw failureOfPage(*failure);
+  }
   if (answer.contains("useless")) throw DesktopFailure::unsupported();
   co_return answer.contains("reply") ? std::move(answer["reply"]) : Json();
 }

@@ -54,7 +54,8 @@ bool isViewerRoute(const Segments& path) {
 
 NativeArtifactHTTPError::NativeArtifactHTTPError(int status, Json body)
     : Failure(optionalText(body, "message")
-                  .value_or("The viewer request failed (" + std::to_string(status) + ").")),
+                  .value_or("The viewer request failed (" + std::to_string(status) + ")."),
+              "status " + std::to_string(status)),
       status_(status),
       body_(std::move(body)) {}
 

@@ -10,7 +10,7 @@ namespace velmor {
 /// stands for is no longer the current one. That failure wins over the outcome of `f`.
 template <class Guard, class T>
 Task<T> bound(Guard guard, Task<T> task) {
-  auto result = co_await outcome(std::move(task));
+  auto result = co_await outcome(std::move(task), {});
   guard.requireCurrent();
   if constexpr (std::is_void_v<T>) {
     result.value();

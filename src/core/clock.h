@@ -35,7 +35,7 @@ template <class T>
 Task<T> within(Clock& clock, Clock::Duration limit, Task<T> task) {
   const auto shared = std::make_shared<Task<T>>(std::move(task));
   const Completion<T> first;
-  const Part<> work([shared, first]() -> Task<> { first.settle(co_await outcome(std::move(*shared))); });
+  const Part<> work([shared, first]() -> Task<> { first.settle(co_await outcome(std::move(*shared), {})); });
   const Part<> alarm([&clock, limit, first]() -> Task<> {
     co_await clock.sleep(limit);
     first.fail(TimedOut());

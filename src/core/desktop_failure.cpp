@@ -2,10 +2,13 @@
 
 namespace velmor {
 
-DesktopFailure DesktopFailure::manual(std::string message) { return {Kind::manual, std::move(message)}; }
+DesktopFailure DesktopFailure::manual(const char* message) { return {Kind::manual, message}; }
+DesktopFailure DesktopFailure::manual(std::string message) {
+  return {Kind::manual, std::move(message), "another's text"};
+}
 
 DesktopFailure DesktopFailure::coded(std::string code, std::string message) {
-  return {Kind::coded, std::move(message), std::move(code)};
+  return {Kind::coded, std::move(message), code, code};
 }
 
 DesktopFailure DesktopFailure::invalidInput() { return {Kind::invalidInput, "The request is invalid."}; }

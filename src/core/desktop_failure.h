@@ -12,6 +12,8 @@ class DesktopFailure : public Failure {
  public:
   enum class Kind { manual, coded, invalidInput, unsupported, cancelled, timeout };
 
+  static DesktopFailure manual(const char* message);
+  /// One that is not written in the code may hold something from outside, which no log is told.
   static DesktopFailure manual(std::string message);
   static DesktopFailure coded(std::string code, std::string message);
   static DesktopFailure invalidInput();
@@ -23,8 +25,9 @@ class DesktopFailure : public Failure {
   const std::string& code() const { return code_; }
 
  private:
-  DesktopFailure(Kind kind, std::string text, std::string code = {})
-      : Failure(std::move(text)), kind_(kind), code_(std::move(code)) {}
+  DesktopFailure(Kind kind, std::string text) : Failure(std::move(text)), kind_(kind) {}
+  DesktopFailure(Kind kind, std::string text, std::string cause, std::string code = {})
+      : Failure(std::move(text), std::move(cause)), kind_(kind), code_(std::move(code)) {}
   Kind kind_;
   std::string code_;
 };

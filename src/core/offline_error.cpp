@@ -1,12 +1,24 @@
 #include "core/offline_error.h"
 
 namespace velmor {
+namespace {
 
+constexpr auto kIncomplete = "The content manifest is incomplete: ";
+constexpr auto kInvalid = "The content asset is invalid: ";
+
+}  // namespace
+
+OfflineError OfflineError::invalidManifest(const char* detail) {
+  return {Kind::invalidManifest, std::string(kIncomplete) + detail};
+}
+OfflineError OfflineError::invalidAsset(const char* detail) {
+  return {Kind::invalidAsset, std::string(kInvalid) + detail};
+}
 OfflineError OfflineError::invalidManifest(const std::string& detail) {
-  return {Kind::invalidManifest, "The content manifest is incomplete: " + detail};
+  return {Kind::invalidManifest, kIncomplete + detail, kIncomplete};
 }
 OfflineError OfflineError::invalidAsset(const std::string& detail) {
-  return {Kind::invalidAsset, "The content asset is invalid: " + detail};
+  return {Kind::invalidAsset, kInvalid + detail, kInvalid};
 }
 OfflineError OfflineError::configuration(const std::string& detail) {
   return {Kind::configuration, "Native content configuration is invalid: " + detail};

@@ -23,6 +23,9 @@ class OfflineError : public Failure {
     unauthorized,
   };
 
+  static OfflineError invalidManifest(const char* detail);
+  static OfflineError invalidAsset(const char* detail);
+  /// A detail that is not written in the code may hold something from outside, which no log is told.
   static OfflineError invalidManifest(const std::string& detail);
   static OfflineError invalidAsset(const std::string& detail);
   static OfflineError configuration(const std::string& detail);
@@ -39,6 +42,8 @@ class OfflineError : public Failure {
 
  private:
   OfflineError(Kind kind, std::string text) : Failure(std::move(text)), kind_(kind) {}
+  OfflineError(Kind kind, std::string text, std::string cause)
+      : Failure(std::move(text), std::move(cause)), kind_(kind) {}
   Kind kind_;
 };
 

@@ -87,9 +87,10 @@ class Running {
 
 /// As for a task: gives the failure of a spawned one as a value.
 template <class T>
-Task<Outcome<T>> outcome(Running<T> running) {
+Task<Outcome<T>> outcome(Running<T> running,
+                         std::optional<std::source_location> place = std::source_location::current()) {
   const auto wait = [](Running<T> task) -> Task<T> { co_return co_await task; };
-  co_return co_await outcome(wait(std::move(running)));
+  co_return co_await outcome(wait(std::move(running)), place);
 }
 
 /// Holds a spawned task for its owner: it is cancelled when this goes away or takes another.

@@ -5,10 +5,12 @@
 #include <exception>
 #include <functional>
 #include <optional>
+#include <source_location>
 #include <stop_token>
 #include <type_traits>
 #include <utility>
 
+#include "core/cause.h"
 #include "core/outcome.h"
 
 namespace velmor {
@@ -141,9 +143,11 @@ class AsyncFunction<T(Arguments...)> {
   std::function<Made(Arguments...)> start_;
 };
 
-/// `co_await outcome(f())` gives the failure of `f` as a value.
+/// `co_await outcome(f())` gives the failure of `f` as a value, and tells it to whoever looks for a cause.
+/// Without a place it doesn't, for what only hands the failure on.
 template <class T>
-Task<Outcome<T>> outcome(Task<T> task) {
+Task<Outcome<T>> outcome(Task<T> task,
+                         std::optional<std::source_location> place = std::source_location::current()) {
   try {
     if constexpr (std::is_void_v<T>) {
       co_await std::move(task);
@@ -152,6 +156,7 @@ Task<Outcome<T>> outcome(Task<T> task) {
       co_return Outcome<T>(co_await std::move(task));
     }
   } catch (...) {
+    if (place) traceFailure(*place, std::current_exception());
     co_return Outcome<T>(std::current_exception());
   }
 }

@@ -21,6 +21,7 @@ void doOrTell(GtkWindow* over, const std::function<void()>& step) {
   } catch (const OfflineError&) {
     return;  // The window closes with its account.
   } catch (...) {
+    traceFailure("step of a person", std::current_exception());
     showNotice(over, userText(std::current_exception(), DesktopFailure::unsupported().text()), "");
   }
 }

@@ -5,6 +5,8 @@
 #include <string>
 #include <utility>
 
+#include "core/cause.h"
+
 namespace velmor {
 
 /// The identity provider's reason for a refusal; `network` when it could not be reached, and `certificate`
@@ -32,7 +34,7 @@ enum class IdentityServiceReason {
 };
 
 /// The failure of every identity client operation. Its description is for developers.
-class IdentityClientError : public std::exception {
+class IdentityClientError : public std::exception, public Traceable {
  public:
   enum class Kind {
     configuration,
@@ -51,6 +53,10 @@ class IdentityClientError : public std::exception {
   Kind kind() const { return kind_; }
   std::optional<IdentityServiceReason> reason() const { return reason_; }
   const char* what() const noexcept override { return description_.c_str(); }
+  std::string cause() const override {
+    const auto kind = "kind " + std::to_string(static_cast<int>(kind_));
+    return reason_ ? kind + ", reason " + std::to_string(static_cast<int>(*reason_)) : kind;
+  }
 
  private:
   Kind kind_;

@@ -8,6 +8,7 @@
 #include <string>
 #include <utility>
 
+#include "core/cause.h"
 #include "core/completion.h"
 #include "core/task.h"
 #include "platform/gobject.h"
@@ -15,12 +16,15 @@
 namespace velmor {
 
 /// An error of a GLib library, as it came. Rooms turn it into their own failure by one table.
-class GlibError : public std::exception {
+class GlibError : public std::exception, public Traceable {
  public:
   explicit GlibError(const GError* error)
       : domain(error->domain), code(error->code), message_(error->message ? error->message : "") {}
   bool is(GQuark quark, int number) const { return domain == quark && code == number; }
   const char* what() const noexcept override { return message_.c_str(); }
+  std::string cause() const override {
+    return std::string(g_quark_to_string(domain)) + " " + std::to_string(code);
+  }
 
   GQuark domain;
   int code;

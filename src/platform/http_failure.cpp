@@ -46,6 +46,7 @@ Kind kindOf(const GlibError& error) {
 }  // namespace
 
 HttpFailure::HttpFailure(Kind kind) : Failure(textFor(kind)), kind_(kind) {}
-HttpFailure::HttpFailure(const GlibError& error) : HttpFailure(kindOf(error)) {}
+HttpFailure::HttpFailure(const GlibError& error)
+    : Failure(textFor(kindOf(error)), error.cause()), kind_(kindOf(error)) {}
 
 }  // namespace velmor

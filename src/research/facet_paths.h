@@ -4,18 +4,22 @@
 #include <string>
 #include <string_view>
 
+#include "core/cause.h"
 #include "core/json.h"
 
 namespace velmor {
 
 /// What a results page of the research site can lack. No text for a person: whoever searched decides.
-class SCCExecutionFailure : public std::exception {
+class SCCExecutionFailure : public std::exception, public Traceable {
  public:
   enum class Kind { parserChanged, noMatchingSources };
 
   explicit SCCExecutionFailure(Kind kind) : kind_(kind) {}
   Kind kind() const { return kind_; }
   const char* what() const noexcept override { return "unexpected results page"; }
+  std::string cause() const override {
+    return kind_ == Kind::parserChanged ? "the page has changed" : "no matching sources";
+  }
 
  private:
   Kind kind_;

@@ -4,6 +4,7 @@
 #include <string>
 #include <utility>
 
+#include "core/cause.h"
 #include "core/json.h"
 #include "core/task.h"
 #include "vault/mobile_account_coordinator.h"
@@ -11,7 +12,7 @@
 namespace velmor {
 
 /// The service refused a request about a run, or nobody can read its reply.
-class SCCControlFailure : public std::exception {
+class SCCControlFailure : public std::exception, public Traceable {
  public:
   explicit SCCControlFailure(std::string code, Json response = nullptr)
       : code_(std::move(code)), response_(std::move(response)) {}
@@ -20,6 +21,7 @@ class SCCControlFailure : public std::exception {
   /// The reply, or null.
   const Json& response() const { return response_; }
   const char* what() const noexcept override { return code_.c_str(); }
+  std::string cause() const override { return code_; }
 
  private:
   std::string code_;

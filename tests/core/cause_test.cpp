@@ -1,0 +1,35 @@
+#include "core/cause.h"
+
+#include <gtest/gtest.h>
+
+#include <system_error>
+
+#include "core/desktop_failure.h"
+#include "core/offline_error.h"
+
+using namespace velmor;
+
+namespace {
+
+template <class Thrown>
+std::string causeOfThrown(Thrown failure) {
+  return causeOf(std::make_exception_ptr(std::move(failure)));
+}
+
+}  // namespace
+
+TEST(Cause, TellsOurOwnWordsAndNeverAnothers) {
+  const std::string outside = "rent arrears.pdf";
+  EXPECT_EQ(causeOfThrown(DesktopFailure::manual("Wait for it.")), "velmor::DesktopFailure: Wait for it.");
+  EXPECT_EQ(causeOfThrown(OfflineError::invalidAsset("too large")),
+            "velmor::OfflineError: The content asset is invalid: too large");
+  EXPECT_EQ(causeOfThrown(std::system_error(ENOSPC, std::generic_category(), outside)),
+            "std::system_error: generic 28");
+  for (const auto& cause :
+       {causeOfThrown(DesktopFailure::manual(outside)), causeOfThrown(OfflineError::invalidAsset(outside)),
+        causeOfThrown(OfflineError::invalidManifest("missing " + outside)),
+        causeOfThrown(std::runtime_error(outside))}) {
+    EXPECT_FALSE(cause.empty());
+    EXPECT_EQ(cause.find("rent"), std::string::npos) << cause;
+  }
+}
