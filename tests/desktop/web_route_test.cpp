@@ -10,6 +10,24 @@
 using namespace velmor;
 using namespace velmor::test;
 
+namespace {
+
+/// New settings and the request of a page reach the library's network process on two ways, the later perhaps
+/// first. Its answer tells that the settings are there.
+void awaitSettings(WebKitNetworkSession* session) {
+  bool answered = false;
+  webkit_cookie_manager_get_accept_policy(
+      webkit_network_session_get_cookie_manager(session), nullptr,
+      [](GObject* manager, GAsyncResult* result, gpointer data) {
+        webkit_cookie_manager_get_accept_policy_finish(WEBKIT_COOKIE_MANAGER(manager), result, nullptr);
+        *static_cast<bool*>(data) = true;
+      },
+      &answered);
+  runUntil([&] { return answered; });
+}
+
+}  // namespace
+
 /// A connection that died silently looks like this one: it is there, and no answer comes.
 TEST(WebRoute, LeavesLostConnections) {
   WebRoute::speakHttp11();
@@ -38,6 +56,7 @@ TEST(WebRoute, LeavesLostConnections) {
 
     notify(ConnectionsLost{});
     runReady();
+    awaitSettings(session.get());
     webkit_web_view_reload(view.get());
     server.accept();
     answer();
