@@ -8,6 +8,7 @@
 #include <thread>
 #include <utility>
 
+#include "core/growing_pause.h"
 #include "platform/gobject.h"
 
 namespace velmor {
@@ -15,10 +16,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-// IBus nearly always answers sooner. Were the window drawn meanwhile, each key would take as long as that
-// does.
-constexpr auto kUsualAnswer = 20ms;
-// After this, IBus hangs.
+// After this, IBus hangs. It nearly always answers within 20 ms.
 constexpr auto kLongestAnswer = 5s;
 // For so long after it has connected, IBus may still lose keys.
 constexpr auto kGettingReady = 1s;
@@ -31,6 +29,7 @@ struct IBus {
   gboolean (*filter)(GtkIMContext* field, GdkEvent* key) = nullptr;
   std::chrono::steady_clock::time_point connected;
   bool answers = true;  // Whether it has answered a key since it last hung.
+  GrowingPause pause{30s, 10min};
 
   bool ready() const {
     return connection(bus) && std::chrono::steady_clock::now() - connected > kGettingReady;
@@ -48,14 +47,25 @@ void leaveOut(GtkIMContext* field) {
 
 /// IBus's library connects anew only when the file with the address changes. So the first letter there is
 /// written once more.
-void connectAgain(GObject*, GAsyncResult*, gpointer) {
+gboolean connectAgain(gpointer) {
   std::fstream file(ibus.addressFile(), std::ios::in | std::ios::out);
   const int letter = file.get();
   file.seekp(0).put(static_cast<char>(letter));
+  return G_SOURCE_REMOVE;
+}
+
+/// Each time costs the person a key that takes long, so one that has not answered since is left alone for
+/// longer and longer.
+void disconnectForAWhile(GDBusConnection* line) {
+  const auto pause = std::exchange(ibus.answers, false) ? 1s : ibus.pause.next();
+  g_dbus_connection_close(line, nullptr, nullptr, nullptr);
+  g_timeout_add(static_cast<guint>(std::chrono::duration_cast<std::chrono::milliseconds>(pause).count()),
+                &connectAgain, nullptr);
 }
 
 /// While it lives, whatever comes from the desktop waits: keys, clicks, a window's end. The main loop doesn't
-/// get to it, because before it stands something that is always ready.
+/// get to it, because before it stands something that is always ready. Nor does it get to drawing, with which
+/// GTK hands out the keys that wait on Wayland, or to our tasks, which could close the key's own window.
 class Pause {
  public:
   explicit Pause(GtkIMContext* field)
@@ -64,7 +74,8 @@ class Pause {
         priority_(g_source_get_priority(desktop_.get())),
         barrier_(g_idle_source_new()) {
     g_source_set_callback(barrier_.get(), &Pause::hold, this, nullptr);
-    holdAt(GDK_PRIORITY_EVENTS);
+    g_source_set_priority(barrier_.get(), GDK_PRIORITY_EVENTS);
+    g_source_set_priority(desktop_.get(), GDK_PRIORITY_EVENTS + 1);
     g_source_attach(barrier_.get(), nullptr);
   }
   Pause(const Pause&) = delete;
@@ -77,28 +88,18 @@ class Pause {
  private:
   using Source = Owned<GSource, g_source_unref>;
 
-  void holdAt(int priority) {
-    g_source_set_priority(barrier_.get(), priority);
-    g_source_set_priority(desktop_.get(), priority + 1);
-  }
-
   static gboolean hold(gpointer self) {
-    auto& pause = *static_cast<Pause*>(self);
+    const auto& pause = *static_cast<const Pause*>(self);
     std::this_thread::sleep_for(1ms);
-    const auto waited = std::chrono::steady_clock::now() - pause.begin_;
-    if (waited > kUsualAnswer) pause.holdAt(G_PRIORITY_LOW);
-    if (waited > kLongestAnswer) pause.hangUp();
+    if (std::chrono::steady_clock::now() - pause.begin_ > kLongestAnswer) pause.hangUp();
     return G_SOURCE_CONTINUE;
   }
 
-  /// GTK then goes on with the key as with one that IBus has no use for. An IBus that connects again and
-  /// still answers no key is left alone.
+  /// GTK then goes on with the key as with one that IBus has no use for.
   void hangUp() const {
+    if (field_ == leftOut) return;
     leaveOut(field_);
-    auto* line = ibus.connection(ibus.bus);
-    if (!line) return;
-    const bool again = std::exchange(ibus.answers, false);
-    g_dbus_connection_close(line, nullptr, again ? &connectAgain : nullptr, nullptr);
+    if (auto* line = ibus.connection(ibus.bus)) disconnectForAWhile(line);
   }
 
   GtkIMContext* const field_;
@@ -119,7 +120,10 @@ gboolean ask(GtkIMContext* context, GdkEvent* key) {
   }
   const Pause pause(context);
   const gboolean used = ibus.filter(context, key);
-  if (context != leftOut) ibus.answers = true;
+  if (context != leftOut) {
+    ibus.answers = true;
+    ibus.pause.reset();
+  }
   return used;
 }
 
