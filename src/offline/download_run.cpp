@@ -29,7 +29,9 @@ State stateAfter(const OfflineError& failure) {
 enum class Host { service, storage };
 constexpr int kNoAnswer = 0;
 
-/// What a failure that may pass says of the others, by the status of the answer.
+/// What a failure that may pass says of the others, by the status of the answer. Unlike for `saysAway`, which
+/// only asks whether a later attempt may help, a status 500 concerns one document here: the service stumbles
+/// over it each time, and the others must not wait for that.
 DownloadEnd endAfter(Host host, int status) {
   const bool isAway = status == 429 || (status >= 502 && status <= 504);
   if (host == Host::storage) return isAway ? DownloadEnd::busy : DownloadEnd::refused;
@@ -38,7 +40,9 @@ DownloadEnd endAfter(Host host, int status) {
 }
 
 /// Whether it concerns this document, as far as one can tell.
-bool isOfItsOwn(DownloadEnd end) { return end == DownloadEnd::refused || end == DownloadEnd::busy; }
+bool isOfItsOwn(DownloadEnd end) {
+  return end == DownloadEnd::refused || end == DownloadEnd::busy || end == DownloadEnd::noRoom;
+}
 
 struct Reason {
   State state;
@@ -55,7 +59,8 @@ std::optional<Reason> reasonFor(const std::exception_ptr& failure, Host host) {
   } catch (const PassingRefusal& error) {
     return Reason{State::interrupted, error.text(), endAfter(host, error.status())};
   } catch (const OfflineError& error) {
-    return Reason{stateAfter(error), error.text()};
+    const auto state = stateAfter(error);
+    return Reason{state, error.text(), state == State::paused ? DownloadEnd::noRoom : DownloadEnd::other};
   } catch (const HttpFailure& error) {
     if (!error.isLostNetwork()) return Reason{State::failed, error.text()};
     return Reason{State::interrupted, error.text(), endAfter(host, kNoAnswer)};
@@ -91,7 +96,11 @@ Task<DownloadEnd> DownloadRun::run(OfflineJob job, OfflineAccount account, std::
   }
   const bool isFirstRefusal = reason && isOfItsOwn(reason->end) && !job.error;
   co_await vault_.run([&](OfflineVault& vault) {
-    if (!reason) return vault.discardStaging(job.id, account);
+    if (!reason) {
+      vault.discardStaging(job.id, account);
+      attempt([&] { vault.saveKept(account); });  // The program may be about to quit.
+      return;
+    }
     // Refused when the account has ended, but only after it discarded what was staged.
     attempt([&] {
       vault.stopDownload(job.id, reason->state, reason->text, account);

@@ -52,7 +52,7 @@ void OfflineVault::forget() {
   index_ = {};
   reservations_.clear();
   replaced_.clear();
-  hasUnsavedCache_ = false;
+  hasUnsavedCache_ = hasUnsavedJobs_ = false;
 }
 
 void OfflineVault::putAside(const std::string& directoryName) { folder_.putAside(directoryName); }
@@ -88,7 +88,7 @@ void OfflineVault::saveIndex(std::vector<std::string> released, const std::strin
   }
   removeReleased();
   replaced_.clear();
-  hasUnsavedCache_ = false;
+  hasUnsavedCache_ = hasUnsavedJobs_ = false;
 }
 
 void OfflineVault::saveOrRestore(OfflineIndex before, std::vector<std::string> released,
