@@ -1,5 +1,6 @@
 #include "offline/download_run.h"
 
+#include <algorithm>
 #include <optional>
 #include <system_error>
 #include <utility>
@@ -73,6 +74,22 @@ std::optional<Reason> reasonFor(const std::exception_ptr& failure, Host host) {
   }
 }
 
+bool isExpiredLink(const std::exception_ptr& failure) {
+  try {
+    if (failure) std::rethrow_exception(failure);
+  } catch (const PassingRefusal& refusal) {
+    return refusal.status() == 401 || refusal.status() == 403;
+  } catch (...) {
+    return false;
+  }
+  return false;
+}
+
+bool hasSameFiles(const ContentManifest& one, const ContentManifest& other) {
+  return one.resource.revision == other.resource.revision &&
+         std::ranges::equal(one.assets, other.assets, {}, &ContentAsset::id, &ContentAsset::id);
+}
+
 }  // namespace
 
 DownloadEnd downloadEndOf(const std::exception_ptr& failure) {
@@ -119,10 +136,19 @@ Task<bool> DownloadRun::download(OfflineJob job, Outcome<Manifest> fetched, Offl
   if (!staging) co_return false;
   std::int64_t sealedBytes = 0;
   OfflineVault::JobUpdate completed{.completedAssets = 0, .completedBytes = 0};
-  for (const ContentAsset& asset : manifest->assets) {
+  auto links = manifest;
+  for (std::size_t i = 0; i < manifest->assets.size(); ++i) {
+    const ContentAsset& asset = manifest->assets[i];
     co_await stopIfCancelled();
-    const auto file = co_await http_.downloadAsset(asset, account, progressOf(*staging, completed, heard));
-    sealedBytes += co_await intake_.sealAsset(*staging, asset, file.path());
+    const auto progress = progressOf(*staging, completed, heard);
+    auto file = co_await outcome(http_.downloadAsset(links->assets[i], account, progress));
+    if (i > 0 && isExpiredLink(file.failure())) {
+      // On a slow line the links of a long document don't last until its end.
+      const auto latest = co_await http_.fetchManifest(job.resource, account);
+      if (hasSameFiles(*latest, *manifest)) links = latest;
+      file = co_await outcome(http_.downloadAsset(links->assets[i], account, progress));
+    }
+    sealedBytes += co_await intake_.sealAsset(*staging, asset, file.value().path());
     ++*completed.completedAssets;
     *completed.completedBytes += asset.sizeBytes;
     co_await vault_.run([&](OfflineVault& vault) { vault.updateJob(job.id, completed, account); });

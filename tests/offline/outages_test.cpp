@@ -184,6 +184,27 @@ TEST_F(Outages, OfRoomEndByThemselves) {
   runUntil([&] { return complete() == kDocuments; });
 }
 
+TEST_F(Outages, OfLinksDontSendALongDocumentBackToItsBeginning) {
+  constexpr int kPages = 7, kFilesPerLink = 3;
+  int manifests = 0, files = 0;
+  transport.answer = [&](const HttpRequest& request) -> ScriptedTransport::Answer {
+    if (request.method == "GET") {
+      const bool holds = documentOf(request) == std::to_string(manifests) && ++files <= kFilesPerLink;
+      return {"a", holds ? 200 : 403};
+    }
+    files = 0;
+    auto manifest = fromJson<ContentManifest>(parseJson(served(request).body));
+    manifest.assets[0].url = "https://assets.velmor.test/" + std::to_string(++manifests);
+    manifest.assets.resize(kPages, manifest.assets[0]);
+    for (int page = 0; page < kPages; ++page) manifest.assets[page].id = std::to_string(page);
+    manifest.resource.requiredArtifactCounts = {{"page", kPages}};
+    return {encodeJSONObject(manifest).dump()};
+  };
+  save(1);
+  runUntil([&] { return complete() == 1; });
+  EXPECT_EQ(manifests, 3);
+}
+
 TEST_F(Outages, OfStorageLastWhileOthersNeedNothingOfIt) {
   answerWith(200);
   save(100);
