@@ -160,13 +160,14 @@ const ofSeveral = {
   interrupted: "will be tried again",
 };
 
-/** Why documents of a case are missing: the reason itself where it is the same kind for all. */
-function tellMissing(jobs) {
+/** Why documents of a case are missing, or newer ones: the reason itself where it is the same kind for all. */
+function tellMissing(jobs, isRenewal) {
   const kinds = Object.keys(ofSeveral)
     .map((kind) => [kind, jobs.filter(({ state }) => state === kind).length])
     .filter(([, number]) => number > 0);
   if (kinds.length === 1) return `. ${tellDownload(jobs[0]).text}`;
-  return kinds.map(([kind, number]) => `, ${number.toLocaleString("en")} ${ofSeveral[kind]}`).join("");
+  const told = kinds.map(([kind, number]) => `, ${number.toLocaleString("en")} ${ofSeveral[kind]}`).join("");
+  return isRenewal ? `. Of newer ones${told}` : told;
 }
 
 /** All that can be saved is here. */
@@ -186,7 +187,7 @@ function tellDocuments(saved, group) {
   if (there === total && jobs.length === 0) return { text, offers: [...renewals(saved), "Remove"] };
   const share = 1 - jobs.length / total;
   if (jobs.some(isActive)) return { text, share, offers: ["Remove"] };
-  return { text: text + tellMissing(jobs), share, offers: ["Try again", "Remove"] };
+  return { text: text + tellMissing(jobs, there === total), share, offers: ["Try again", "Remove"] };
 }
 
 function tellCase(saved, group) {
