@@ -1,17 +1,25 @@
 #include "offline/download_groups.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 #include "core/end_of.h"
 #include "core/offline_error.h"
+#include "platform/within_capacity.h"
 #include "vault/while_current.h"
 
 namespace velmor {
 namespace {
 
-constexpr auto kFailed = "Case discovery could not finish. Retry when connected.";
-constexpr auto kTriedAgain = "The documents of this case could not be found yet. It is tried again.";
+constexpr auto kFailed = "Case discovery could not finish. ";
+constexpr auto kTriedAgain = "What belongs to this case could not be looked up yet. It is tried again.";
+
+std::optional<OfflineDownloadGroup> groupIn(OfflineVault& vault, const std::string& id) {
+  const auto groups = vault.allGroups();
+  const auto found = std::ranges::find(groups, id, &OfflineDownloadGroup::id);
+  return found == groups.end() ? std::nullopt : std::optional(*found);
+}
 
 }  // namespace
 
@@ -22,18 +30,23 @@ Task<OfflineDownloadGroup> DownloadGroups::save(ContentResource resource, Offlin
   const auto turn = co_await turns_.next();
   const std::string id = "case:" + resource.storageKey();
   if (isDiscovering(id, account)) {
-    const auto groups = co_await with_.vault.run([](OfflineVault& vault) { return vault.allGroups(); });
+    const auto stored = co_await with_.vault.run([&](OfflineVault& vault) { return groupIn(vault, id); });
     with_.accounts.ensureCurrent(account);
-    const auto stored = std::ranges::find(groups, id, &OfflineDownloadGroup::id);
     // One that failed before may sleep for long, and one that hears nothing may wait as long.
-    const bool isFresh =
-        stored != groups.end() && with_.clock.date() - stored->updatedAt < std::chrono::seconds(5);
+    const bool isFresh = stored && with_.clock.date() - stored->updatedAt < std::chrono::seconds(5);
     if (isFresh && stored->discovering && !stored->error) co_return *stored;
     co_await stopDiscovering(id, account);
   }
-  const OfflineDownloadGroup group{
-      .id = id, .resource = std::move(resource), .discovering = true, .updatedAt = with_.clock.date()};
-  co_await with_.vault.run([&](OfflineVault& vault) { vault.updateGroup(group, account); });
+  const auto group = co_await with_.vault.run([&](OfflineVault& vault) {
+    // What was known to belong to it stays listed until the service says what does now.
+    auto known = groupIn(vault, id).value_or(OfflineDownloadGroup{.id = id});
+    known.resource = resource;
+    known.discovering = true;
+    known.error.reset();
+    known.updatedAt = with_.clock.date();
+    vault.updateGroup(known, account);
+    return known;
+  });
   start(group, AskedBy::person, account);
   co_return group;
 }
@@ -58,23 +71,28 @@ Task<> DownloadGroups::stopDiscovering(std::string groupId, OfflineAccount accou
 
 Task<> DownloadGroups::discover(OfflineDownloadGroup group, AskedBy who, OfflineAccount account) {
   DownloadPause pauses;
-  auto saved = co_await outcome(saveContents(group, who, account));
-  while (const auto pause = pauses.after(downloadEndOf(saved.failure()))) {
-    if (group.error != kTriedAgain) {
-      group.error = kTriedAgain;
-      co_await with_.vault.run([&](OfflineVault& vault) { vault.updateGroup(group, account); });
+  std::exception_ptr failure;
+  for (;;) {
+    failure = (co_await outcome(withinCapacity(saveContents(group, who, account)))).failure();
+    const auto end = downloadEndOf(failure);
+    const auto pause = pauses.after(end);
+    if (!pause) break;
+    const auto error = end == DownloadEnd::noRoom ? OfflineError::capacity().text() : kTriedAgain;
+    if (group.error != error) {
+      group.error = error;
+      // Nobody can be told on a full disk, but it may be cleared.
+      co_await outcome(with_.vault.run([&](OfflineVault& vault) { vault.updateGroup(group, account); }));
     }
     co_await with_.clock.sleep(*pause);
-    saved = co_await outcome(saveContents(group, who, account));
   }
   // Whoever cancels this removes the group, or quits and leaves it to the next start.
   co_await stopIfCancelled();
   group.discovering = false;
   group.error.reset();
-  if (saved.succeeded()) {
-    group.updatedAt = with_.clock.date();
+  if (failure) {
+    group.error = kFailed + userText(failure, "Try again later.");
   } else {
-    group.error = kFailed;
+    group.updatedAt = with_.clock.date();
   }
   co_await with_.vault.run([&](OfflineVault& vault) { vault.updateGroup(group, account); });
 }

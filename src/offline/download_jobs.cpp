@@ -44,17 +44,20 @@ Task<std::vector<OfflineJob>> DownloadJobs::save(std::vector<OfflineVault::Downl
 }
 
 Task<> DownloadJobs::schedule() {
-  // Without a network all would only fail; a waiting job resumes just as well as an interrupted one.
-  if (!with_.network.connected()) co_return;
   const auto account = with_.accounts.requireAccount();
-  const auto next = co_await with_.vault.run(
-      [&, line = line_, running = running(), now = with_.clock.now()](OfflineVault& vault) {
-        auto found = line.next(vault.jobs(account), running, now);
-        for (const OfflineJob& job : found.jobs) {
-          if (!isActive(job)) vault.updateJob(job.id, OfflineVault::JobUpdate::startOver(), account);
-        }
-        return found;
-      });
+  const auto next = co_await with_.vault.run([&, line = line_, running = running(), now = with_.clock.now(),
+                                              connected = with_.network.connected()](OfflineVault& vault) {
+    // Without a network all would only fail; a waiting job resumes just as well as an interrupted one.
+    auto found = connected ? line.next(vault.jobs(account), running, now) : DownloadLine::Next();
+    for (const OfflineJob& job : found.jobs) {
+      if (isActive(job)) continue;
+      auto again = OfflineVault::JobUpdate::startOver();
+      if (job.state == State::paused) again.error = job.error;  // There may still be no room.
+      vault.updateJob(job.id, again, account);
+    }
+    if (found.jobs.empty()) attempt([&] { vault.saveKept(account); });
+    return found;
+  });
   for (const OfflineJob& job : next.jobs) {
     if (DownloadLine::hasRoomFor(job, running(), with_.clock.now())) start(job, account);
   }

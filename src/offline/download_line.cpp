@@ -65,7 +65,7 @@ DownloadLine::Next DownloadLine::next(const Jobs& jobs, Running running, Clock::
     if (isCapture(job)) continue;
     if (job.state == State::queued) {
       queued.emplace_back(isForSubscriptionsOnly(job), job.updatedAt, &job);
-    } else if (job.state == State::interrupted) {
+    } else if (isApart(job)) {
       const auto known = refused_.find(id);
       const auto [times, pause, since, until] = known == refused_.end() ? Refused() : known->second;
       if (until <= now || (looksAgain_ && since <= *looksAgain_)) due.emplace_back(times, until, &job);
@@ -102,7 +102,7 @@ std::size_t DownloadLine::triesLeft(std::size_t apart, const Running& running, C
 }
 
 void DownloadLine::started(const OfflineJob& job, Clock::Instant now) {
-  isLinesTurn_ = job.state == State::interrupted;
+  isLinesTurn_ = isApart(job);
   if (!isLinesTurn_) return;
   refused_.try_emplace(job.id);
   nextTry_ = now + kBetweenTries;

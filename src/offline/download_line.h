@@ -14,9 +14,9 @@ namespace velmor {
 
 /// Decides which downloads start, and when, by what became of earlier ones.
 ///
-/// Queued jobs stand in line. One that was interrupted waits apart for a time of its own, which grows with
-/// each refusal, and the line goes on. When nobody gets anything, all wait. Whatever arrives ends that, and
-/// if it had waited apart, the others apart follow.
+/// Queued jobs stand in line. One that was interrupted, or for which there was no room, waits apart for a
+/// time of its own, which grows with each refusal, and the line goes on. When nobody gets anything, all wait.
+/// Whatever arrives ends that, and if it had waited apart, the others apart follow.
 ///
 /// Two run at a time. One that has heard nothing for a while goes on, but others start beside it.
 ///
@@ -38,7 +38,7 @@ class DownloadLine {
   /// Whether it may run beside these.
   static bool hasRoomFor(const OfflineJob& job, const Running& running, Clock::Instant now);
 
-  /// The job as `next` gave it.
+  /// The job as `next` gave it, or one that somebody has started out of turn: it counts as one of the line.
   void started(const OfflineJob& job, Clock::Instant now);
   void ended(const std::string& jobId, DownloadEnd end, Clock::Instant now);
   /// Nobody wants the job any more.

@@ -15,6 +15,7 @@ enum class DownloadEnd {
   away,        // The same, because it serves nobody now.
   refused,     // This document may arrive later. It says nothing of others.
   busy,        // The same, from a storage host that may serve nobody now.
+  noRoom,      // There was none for this document. Smaller ones may fit.
   other,       // No later attempt would help.
 };
 

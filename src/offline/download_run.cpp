@@ -1,5 +1,6 @@
 #include "offline/download_run.h"
 
+#include <algorithm>
 #include <optional>
 #include <system_error>
 #include <utility>
@@ -29,7 +30,9 @@ State stateAfter(const OfflineError& failure) {
 enum class Host { service, storage };
 constexpr int kNoAnswer = 0;
 
-/// What a failure that may pass says of the others, by the status of the answer.
+/// What a failure that may pass says of the others, by the status of the answer. Unlike for `saysAway`, which
+/// only asks whether a later attempt may help, a status 500 concerns one document here: the service stumbles
+/// over it each time, and the others must not wait for that.
 DownloadEnd endAfter(Host host, int status) {
   const bool isAway = status == 429 || (status >= 502 && status <= 504);
   if (host == Host::storage) return isAway ? DownloadEnd::busy : DownloadEnd::refused;
@@ -38,7 +41,9 @@ DownloadEnd endAfter(Host host, int status) {
 }
 
 /// Whether it concerns this document, as far as one can tell.
-bool isOfItsOwn(DownloadEnd end) { return end == DownloadEnd::refused || end == DownloadEnd::busy; }
+bool isOfItsOwn(DownloadEnd end) {
+  return end == DownloadEnd::refused || end == DownloadEnd::busy || end == DownloadEnd::noRoom;
+}
 
 struct Reason {
   State state;
@@ -55,7 +60,8 @@ std::optional<Reason> reasonFor(const std::exception_ptr& failure, Host host) {
   } catch (const PassingRefusal& error) {
     return Reason{State::interrupted, error.text(), endAfter(host, error.status())};
   } catch (const OfflineError& error) {
-    return Reason{stateAfter(error), error.text()};
+    const auto state = stateAfter(error);
+    return Reason{state, error.text(), state == State::paused ? DownloadEnd::noRoom : DownloadEnd::other};
   } catch (const HttpFailure& error) {
     if (!error.isLostNetwork()) return Reason{State::failed, error.text()};
     return Reason{State::interrupted, error.text(), endAfter(host, kNoAnswer)};
@@ -66,6 +72,22 @@ std::optional<Reason> reasonFor(const std::exception_ptr& failure, Host host) {
   } catch (...) {
     return Reason{State::failed, "The download could not be completed."};
   }
+}
+
+bool isExpiredLink(const std::exception_ptr& failure) {
+  try {
+    if (failure) std::rethrow_exception(failure);
+  } catch (const PassingRefusal& refusal) {
+    return refusal.status() == 401 || refusal.status() == 403;
+  } catch (...) {
+    return false;
+  }
+  return false;
+}
+
+bool hasSameFiles(const ContentManifest& one, const ContentManifest& other) {
+  return one.resource.revision == other.resource.revision &&
+         std::ranges::equal(one.assets, other.assets, {}, &ContentAsset::id, &ContentAsset::id);
 }
 
 }  // namespace
@@ -91,7 +113,11 @@ Task<DownloadEnd> DownloadRun::run(OfflineJob job, OfflineAccount account, std::
   }
   const bool isFirstRefusal = reason && isOfItsOwn(reason->end) && !job.error;
   co_await vault_.run([&](OfflineVault& vault) {
-    if (!reason) return vault.discardStaging(job.id, account);
+    if (!reason) {
+      vault.discardStaging(job.id, account);
+      attempt([&] { vault.saveKept(account); });  // The program may be about to quit.
+      return;
+    }
     // Refused when the account has ended, but only after it discarded what was staged.
     attempt([&] {
       vault.stopDownload(job.id, reason->state, reason->text, account);
@@ -110,10 +136,19 @@ Task<bool> DownloadRun::download(OfflineJob job, Outcome<Manifest> fetched, Offl
   if (!staging) co_return false;
   std::int64_t sealedBytes = 0;
   OfflineVault::JobUpdate completed{.completedAssets = 0, .completedBytes = 0};
-  for (const ContentAsset& asset : manifest->assets) {
+  auto links = manifest;
+  for (std::size_t i = 0; i < manifest->assets.size(); ++i) {
+    const ContentAsset& asset = manifest->assets[i];
     co_await stopIfCancelled();
-    const auto file = co_await http_.downloadAsset(asset, account, progressOf(*staging, completed, heard));
-    sealedBytes += co_await intake_.sealAsset(*staging, asset, file.path());
+    const auto progress = progressOf(*staging, completed, heard);
+    auto file = co_await outcome(http_.downloadAsset(links->assets[i], account, progress));
+    if (i > 0 && isExpiredLink(file.failure())) {
+      // On a slow line the links of a long document don't last until its end.
+      const auto latest = co_await http_.fetchManifest(job.resource, account);
+      if (hasSameFiles(*latest, *manifest)) links = latest;
+      file = co_await outcome(http_.downloadAsset(links->assets[i], account, progress));
+    }
+    sealedBytes += co_await intake_.sealAsset(*staging, asset, file.value().path());
     ++*completed.completedAssets;
     *completed.completedBytes += asset.sizeBytes;
     co_await vault_.run([&](OfflineVault& vault) { vault.updateJob(job.id, completed, account); });

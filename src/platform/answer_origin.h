@@ -12,6 +12,7 @@ inline bool isFromSomebodyElse(const HttpResponse& response) {
 }
 
 /// The service, or a gateway in front of it, fails or is too busy for a while. A web page may say so, too.
+/// With a status 500 it may fail over this one request only, and serve all others.
 inline bool saysAway(int status) {
   constexpr int kTooManyRequests = 429;
   return status / 100 == 5 || status == kTooManyRequests;

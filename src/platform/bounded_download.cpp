@@ -16,9 +16,11 @@ using namespace std::chrono_literals;
 namespace velmor {
 namespace {
 
-constexpr auto kLongestDownload = 15min;
 constexpr auto kBetweenReports = 500ms;
 constexpr std::size_t kPiece = 1'048'576;
+
+/// As long as the largest answer takes on the slowest line that still gets anywhere, 2 kB a second.
+Clock::Duration longestFor(std::uint64_t maximumBytes) { return 15min + maximumBytes / 2000 * 1s; }
 
 struct Bounds {
   std::uint64_t maximumBytes;
@@ -97,7 +99,7 @@ Task<Download> BoundedDownloadTransport::download(HttpRequest request, std::uint
                        bounds = Bounds{maximumBytes, mimeLimits_}, progress,
                        &clock = clock_]() -> Task<Download> {
     co_return co_await httpWithin(
-        clock, kLongestDownload,
+        clock, longestFor(bounds.maximumBytes),
         withinCapacity(fetch(client, request, folder, bounds, Reports(progress, clock))));
   });
   const std::stop_callback onInvalidation(invalidated_.get_token(), [&] { work.cancel(); });

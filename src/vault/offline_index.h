@@ -21,7 +21,7 @@ struct SavedResource {
   std::int64_t encryptedBytes = 0;
   /// Who keeps it: captures, pages, groups, subscriptions, parent resources. With none it may be evicted.
   std::set<std::string> references;
-  Clock::Date savedAt;
+  Clock::Date savedAt;  // When it was last the latest revision.
   Clock::Date accessedAt;
   bool cached = false;
   /// Whether a subscription that keeps it still exists.

@@ -52,7 +52,7 @@ void OfflineVault::forget() {
   index_ = {};
   reservations_.clear();
   replaced_.clear();
-  hasUnsavedCache_ = false;
+  hasUnsavedCache_ = hasUnsavedJobs_ = false;
 }
 
 void OfflineVault::putAside(const std::string& directoryName) { folder_.putAside(directoryName); }
@@ -83,12 +83,12 @@ void OfflineVault::saveIndex(std::vector<std::string> released, const std::strin
   } catch (const std::system_error& failure) {
     if (!isDiskFull(failure)) throw;
     removeReleased();
-    folder_.removeEarlierIndex(*opened_);
+    folder_.retireIndex(*opened_);
     folder_.storeIndex(*opened_, sealed);
   }
   removeReleased();
   replaced_.clear();
-  hasUnsavedCache_ = false;
+  hasUnsavedCache_ = hasUnsavedJobs_ = false;
 }
 
 void OfflineVault::saveOrRestore(OfflineIndex before, std::vector<std::string> released,
@@ -97,6 +97,8 @@ void OfflineVault::saveOrRestore(OfflineIndex before, std::vector<std::string> r
     saveIndex(std::move(released), incoming);
   } catch (...) {
     index_ = std::move(before);
+    // On a full disk files go before the index does without them.
+    attempt([&] { folder_.dropMissing(*opened_, index_); });
     throw;
   }
 }

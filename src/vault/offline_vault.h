@@ -68,8 +68,8 @@ class OfflineVault {
     bool cached = false;
   };
   enum class AskedBy { person, program };
-  /// Queues downloads with one save of the index. Joins the job of a resource that waits or runs already. A
-  /// paused one starts over, and for a person an interrupted one too: otherwise it is tried in its time.
+  /// Queues downloads with one save of the index. Joins the job of a resource that waits or runs already. For
+  /// a person one that was paused or interrupted starts over: otherwise it is tried in its time.
   std::vector<OfflineJob> enqueueJobs(const std::vector<DownloadRequest>& requests,
                                       const OfflineAccount& account, AskedBy who = AskedBy::person);
   OfflineJob enqueueJob(const ContentResource& resource, const std::string& reference, bool cached,
@@ -95,8 +95,10 @@ class OfflineVault {
   /// reaches the disk with the next other change, because a restart interrupts the job anyway. An end that
   /// cannot be saved has come all the same, and stays in memory until then too.
   OfflineJob updateJob(const std::string& id, const JobUpdate& update, const OfflineAccount& account);
-  /// Brings to the disk now what `updateJob` left to the next other change.
+  /// For what the next start must know of jobs, but which is not worth a save for each: it reaches the disk
+  /// with the next other change, or with `saveKept`.
   void keepJobs(const OfflineAccount& account);
+  void saveKept(const OfflineAccount& account);
   /// Queues the job again, from the beginning. One that nobody wants any more is the person's from now on.
   OfflineJob retryJob(const std::string& id, const OfflineAccount& account);
   /// As `updateJob` for many, in this order, with one save of the index.
@@ -117,8 +119,8 @@ class OfflineVault {
   };
   /// Starts the download of a manifest that was fetched for the job: reserves its bytes, evicting if need be.
   /// Gives none when nothing is to be downloaded now: the saved copy is current and whole, which completes
-  /// the job, or the job meanwhile covers other orders of its court matter, which queues it again. Throws
-  /// `OfflineError::cancelled` when the job has ended.
+  /// the job and is left to `saveKept`, or the job meanwhile covers other orders of its court matter, which
+  /// queues it again. Throws `OfflineError::cancelled` when the job has ended.
   std::optional<Staging> beginDownload(const OfflineJob& job, const ContentManifest& manifest,
                                        const OfflineAccount& account);
   /// Makes the sealed files, of so many bytes, the saved revision of their resource, in place of an earlier
@@ -200,6 +202,8 @@ class OfflineVault {
   void pruneFinishedJobs();
   static void change(OfflineJob& job, const JobUpdate& update, Clock::Date date);
   static void announce(const OfflineJob& job);
+  /// Those that are still listed.
+  void announce(const std::vector<std::string>& jobIds) const;
 
   bool isCurrent(const SavedResource& saved, const ContentManifest& manifest) const;
   Staging stage(OfflineJob& job, const ContentManifest& manifest, const OfflineAccount& account);
@@ -221,6 +225,7 @@ class OfflineVault {
   /// assets that were stored again.
   std::vector<std::string> replaced_;
   bool hasUnsavedCache_ = false;
+  bool hasUnsavedJobs_ = false;
   /// Bytes of files that are being sealed, by job or cached file.
   std::map<std::string, std::int64_t> reservations_;
   std::set<std::string> captures_;  // running ones, by account generation and storage key

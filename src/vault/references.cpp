@@ -71,7 +71,12 @@ class Release {
     for (const OfflineJob* job : loosened_) {
       if (!referencesOf(*job).empty()) continue;
       released_.jobs.push_back(job->id);
-      index_.jobs.erase(released_.jobs.back());
+      const auto entry = index_.jobs.find(job->id);
+      if (isFinished(entry->second)) {
+        index_.jobs.erase(entry);
+      } else {
+        entry->second.state = OfflineJob::State::cancelled;
+      }
     }
     return std::move(released_);
   }
@@ -102,6 +107,10 @@ bool hasSubscription(const SavedResource& saved) {
 
 bool isActive(const OfflineJob& job) {
   return job.state == OfflineJob::State::queued || job.state == OfflineJob::State::downloading;
+}
+
+bool isApart(const OfflineJob& job) {
+  return job.state == OfflineJob::State::paused || job.state == OfflineJob::State::interrupted;
 }
 
 bool wasStopped(const OfflineJob& job) {
@@ -160,7 +169,7 @@ Released releaseGroup(OfflineIndex& index, const std::string& groupId) {
     const auto job = index.jobs.find(id);
     if (job == index.jobs.end()) continue;
     takeOff(job->second, groupId);
-    if (!referencesOf(job->second).empty()) continue;
+    if (!referencesOf(job->second).empty() || job->second.state == OfflineJob::State::cancelled) continue;
     job->second.state = OfflineJob::State::cancelled;
     released.jobs.push_back(id);
   }

@@ -20,11 +20,13 @@ bool isSubscription(const std::string& reference);
 bool hasSubscription(const SavedResource& saved);
 /// Queued or downloading.
 bool isActive(const OfflineJob& job);
+/// Paused for want of room, or interrupted: it is tried again in a time of its own.
+bool isApart(const OfflineJob& job);
 /// Whether the end of the program has interrupted it, and nothing that was wrong with it.
 bool wasStopped(const OfflineJob& job);
 /// Made on this device: only running the capture again brings its content back.
 bool isCapture(const OfflineJob& job);
-/// Complete, cancelled or failed. All others go on, or start over when their resource is asked for again.
+/// Complete, cancelled or failed. All others go on by themselves.
 bool isFinished(const OfflineJob& job);
 /// Whether somebody who asked for the resource still waits for what they asked: a download that went wrong
 /// can be tried again, and until then they keep the copy that is here.
@@ -46,7 +48,7 @@ struct Released {
 
 /// Takes the reference off a saved resource and its jobs, and with it a subscription that is over. Whoever
 /// still waits for a download of it keeps it too. With its last reference the resource goes, and then all
-/// that was saved only under it.
+/// that was saved only under it. A job that nobody else wants is cancelled, or forgotten if it had finished.
 Released releaseReference(OfflineIndex& index, const std::string& storageKey, const std::string& reference);
 
 /// Takes the group's id off every resource and job. A job that nobody else wants is cancelled.

@@ -41,6 +41,7 @@ std::vector<std::string> OfflineVault::removeReference(const std::string& refere
   }
   const Released released = releaseReference(index_, key, reference);
   saveOrRestore(std::move(before), released.directories);
+  announce(released.jobs);
   return released.jobs;
 }
 

@@ -48,12 +48,12 @@ std::optional<OfflineVault::Staging> OfflineVault::beginDownload(const OfflineJo
   }
   const auto saved = index_.resources.find(job.resource.storageKey());
   if (saved != index_.resources.end() && isCurrent(saved->second, manifest)) {
-    OfflineIndex before = index_;
     if (!stored.cached) {
       for (const auto& reference : referencesOf(stored)) velmor::addReference(saved->second, reference);
     }
-    change(stored, {.state = OfflineJob::State::complete}, clock_.date());
-    saveOrRestore(std::move(before));
+    saved->second.savedAt = clock_.date();
+    change(stored, {.state = OfflineJob::State::complete}, saved->second.savedAt);
+    hasUnsavedJobs_ = true;
     announce(stored);
     return std::nullopt;
   }

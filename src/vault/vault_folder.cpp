@@ -78,8 +78,7 @@ OfflineIndex indexIn(ByteView text) {
   return index;
 }
 
-/// Takes out of an index what was removed after it was saved.
-void dropMissing(OfflineIndex& index, const fs::path& folder) {
+void dropMissingIn(const fs::path& folder, OfflineIndex& index) {
   const auto isMissing = [&](const auto& entry) { return !fs::exists(folder / pathIn(entry.second)); };
   std::erase_if(index.resources, isMissing);
   if (index.cachedAssets) std::erase_if(*index.cachedAssets, isMissing);
@@ -150,7 +149,7 @@ std::optional<OfflineIndex> VaultFolder::readIndex(const fs::path& folder, const
   if (!text && isUnreadable) throw OfflineError::corrupted();
   if (!text) return std::nullopt;
   OfflineIndex index = indexIn(*text);
-  dropMissing(index, folder);
+  dropMissingIn(folder, index);
   // Else the next save would keep the damaged one.
   files_.rename(folder / kEarlierIndex, folder / kIndex);
   return index;
@@ -189,11 +188,17 @@ Bytes VaultFolder::sealIndex(const OfflineAccount& account, OfflineIndex index) 
 }
 
 void VaultFolder::storeIndex(const OfflineAccount& account, ByteView sealed) {
-  replaceFile(pathOf(account, kIndex), sealed, files_, pathOf(account, kEarlierIndex));
+  const fs::path index = pathOf(account, kIndex);
+  // After `retireIndex` the earlier one is all there is, until the new one has its name.
+  replaceFile(index, sealed, files_, fs::exists(index) ? pathOf(account, kEarlierIndex) : fs::path());
 }
 
-void VaultFolder::removeEarlierIndex(const OfflineAccount& account) noexcept {
-  removeUnused(pathOf(account, kEarlierIndex));
+void VaultFolder::retireIndex(const OfflineAccount& account) noexcept {
+  attempt([&] { files_.rename(pathOf(account, kIndex), pathOf(account, kEarlierIndex)); });
+}
+
+void VaultFolder::dropMissing(const OfflineAccount& account, OfflineIndex& index) const {
+  dropMissingIn(folderOf(account), index);
 }
 
 std::int64_t VaultFolder::indexBytes(const OfflineAccount& account) const {

@@ -42,9 +42,13 @@ class VaultFolder {
   /// Leaves out the queries of links: they are signatures, which expire, and would make up most of it. Throws
   /// `OfflineError::invalidManifest` for an index with text that is not UTF-8.
   Bytes sealIndex(const OfflineAccount& account, OfflineIndex index) const;
-  /// The one before it stays beside it, until `removeEarlierIndex`.
+  /// The one before it stays beside it.
   void storeIndex(const OfflineAccount& account, ByteView sealed);
-  void removeEarlierIndex(const OfflineAccount& account) noexcept;
+  /// Puts the index in the place of the one before it, which leaves room for the next on a full disk. Until
+  /// that is stored, whatever has no files any more counts as removed.
+  void retireIndex(const OfflineAccount& account) noexcept;
+  /// Takes out of an index what was removed after it was saved.
+  void dropMissing(const OfflineAccount& account, OfflineIndex& index) const;
   std::int64_t indexBytes(const OfflineAccount& account) const;
   /// What all other owners' folders hold.
   std::int64_t otherAccountsBytes(const OfflineAccount& account) const;

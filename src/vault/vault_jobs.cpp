@@ -30,7 +30,7 @@ void validate(const OfflineVault::DownloadRequest& request) {
 }
 
 /// Also after a restart, whichever of these states is on disk.
-bool goesOnByItself(const OfflineJob& job) { return isActive(job) || job.state == State::interrupted; }
+bool goesOnByItself(const OfflineJob& job) { return isActive(job) || isApart(job); }
 
 void join(OfflineJob& job, const OfflineVault::DownloadRequest& request) {
   job.references = referencesOf(job);
@@ -63,6 +63,13 @@ void OfflineVault::change(OfflineJob& job, const JobUpdate& update, Clock::Date 
 
 void OfflineVault::announce(const OfflineJob& job) { notify(OfflineJobChanged{encodeJSONObject(job)}); }
 
+void OfflineVault::announce(const std::vector<std::string>& jobIds) const {
+  for (const auto& id : jobIds) {
+    const auto job = index_.jobs.find(id);
+    if (job != index_.jobs.end()) announce(job->second);
+  }
+}
+
 std::vector<OfflineJob> OfflineVault::enqueueJobs(const std::vector<DownloadRequest>& requests,
                                                   const OfflineAccount& account, AskedBy who) {
   openFor(account);
@@ -77,7 +84,7 @@ std::vector<OfflineJob> OfflineVault::enqueueJobs(const std::vector<DownloadRequ
       job = &addJob(request, date);
     } else {
       join(*job, request);
-      if (job->state == State::paused || (job->state == State::interrupted && who == AskedBy::person)) {
+      if (isApart(*job) && who == AskedBy::person) {
         change(*job, JobUpdate::startOver(), date);
         startedOver.push_back(job);
       }
@@ -154,7 +161,12 @@ OfflineJob OfflineVault::updateJob(const std::string& id, const JobUpdate& updat
 
 void OfflineVault::keepJobs(const OfflineAccount& account) {
   openFor(account);
-  saveIndex();
+  hasUnsavedJobs_ = true;
+}
+
+void OfflineVault::saveKept(const OfflineAccount& account) {
+  openFor(account);
+  if (hasUnsavedJobs_) saveIndex();
 }
 
 OfflineJob OfflineVault::retryJob(const std::string& id, const OfflineAccount& account) {

@@ -69,6 +69,7 @@ std::vector<std::string> OfflineVault::removeGroup(const std::string& id, const 
   OfflineIndex before = index_;
   const Released released = releaseGroup(index_, id);
   saveOrRestore(std::move(before), released.directories);
+  announce(released.jobs);
   return released.jobs;
 }
 

@@ -15,6 +15,8 @@ namespace {
 const std::string kCase = "Corner House, Harbour Street";
 const std::string kLease = "Lease of the Corner House";
 const std::string kAppeal = "Grounds of Appeal";
+/// The court has sealed a fourth one.
+const std::string kWhole = "3 documents saved on ";
 
 /// Somebody who takes a case along on a train.
 class SavedCase : public Journey {
@@ -89,10 +91,10 @@ print(*sorted(f"{name}-{kind} {digest(name, kind)}\n" for name, kind in files), 
 
 TEST_F(SavedCase, IsReadWithoutANetwork) {
   clickAt(kCase, "Save case");
-  waitUntil(kCase, "All 3 documents saved");
+  waitUntil(kCase, kWhole);
   EXPECT_GT(heard("VelmorOffline downloadProgress"), 3);
   clickAt(kLease, "Save");
-  waitUntil(kLease, "Saved, ");
+  waitUntil(kLease, "Saved on ");
   const std::string reply = "{url: 'https://api.velmor.test/cases/C-2026-1', ownerId: '" +
                             services().accounts.requireAccount().ownerId + "'";
   given("cacheResponse", reply + ", method: 'GET', status: 200, mimeType: 'text/plain', bodyBase64: 'AP8='}");
@@ -101,7 +103,7 @@ TEST_F(SavedCase, IsReadWithoutANetwork) {
   restart();
   reads("Working offline");
   click("Downloads");
-  waitUntil(kCase, "All 3 documents saved");
+  waitUntil(kCase, kWhole);
   EXPECT_EQ(savedFiles(), filesOfService());
   savePicture(GTK_WINDOW(gtk_widget_get_root(page())), "downloads");
   EXPECT_EQ(given("getCachedResponse", reply + "}")["bodyBase64"], "AP8=");
@@ -112,10 +114,10 @@ TEST_F(SavedCase, IsReadWithoutANetwork) {
   reads(Formats().storage(used) + " of 1 GB used");
   clickAt(kCase, "Remove");
   reads("Remove “" + kCase + "” from this computer?");
-  EXPECT_EQ(stateOf(kCase), "All 3 documents saved");
+  EXPECT_TRUE(stateOf(kCase).starts_with(kWhole));
   agree();
   waitUntil(kAppeal, "Not saved");
-  waitUntil(kLease, "Saved, ");
+  waitUntil(kLease, "Saved on ");
   EXPECT_LT(given("status")["usedBytes"].get<std::int64_t>(), used);
   EXPECT_EQ(given("list")["resources"].size(), 1U);
 }
@@ -127,7 +129,7 @@ TEST_F(SavedCase, TellsWhatIsTriedAgain) {
   };
   refuse("*/offline-catalog", 500);
   clickAt(kCase, "Save case");
-  waitUntil(kCase, "The documents of this case could not be found yet. It is tried again.");
+  waitUntil(kCase, "What belongs to this case could not be looked up yet. It is tried again.");
   refuse("*/assets/*", 403);
   clickAt(kCase, "Try again");
   waitUntil(kCase, "0 of 3 documents saved. Interrupted. It is tried again by itself.");
@@ -137,15 +139,19 @@ TEST_F(SavedCase, TellsWhatIsTriedAgain) {
   waitUntil(kCase, "0 of 3 documents saved, 1 could not be saved, 2 will be tried again");
   sandbox.ask("DELETE", "/failures");
   clickAt(kCase, "Try again");
-  waitUntil(kCase, "All 3 documents saved");
+  waitUntil(kCase, kWhole);
+
+  refuse("*/offline-catalog", 500);
+  clickAt(kCase, "Save again");
+  reads("1 can't be. What belongs to this case could not be looked up yet. It is tried again.");
 }
 
 TEST_F(SavedCase, LetsADocumentGoThatTheServiceRefuses) {
   clickAt(kCase, "Save case");
-  waitUntil(kCase, "All 3 documents saved");
+  waitUntil(kCase, kWhole);
   sandbox.ask("POST", "/failures", {{"at", "*/content-manifests"}, {"status", 403}});
   clickAt(kAppeal, "Save");
-  waitUntil(kAppeal, "This content is no longer authorized");
+  reads("This content is no longer authorized");
   clickAt(kCase, "Remove");
   agree();
   waitUntil(kCase, "Not saved");

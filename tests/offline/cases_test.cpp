@@ -56,13 +56,25 @@ TEST_F(SavedCases, TryAgainWhenTheyAreSavedAgain) {
   fail("*/offline-catalog", {{"status", 403}});
   saveCase();
   settle();
-  EXPECT_EQ(onlyGroup().error, "Case discovery could not finish. Retry when connected.");
+  EXPECT_EQ(onlyGroup().error,
+            "Case discovery could not finish. This content is no longer authorized for the current account.");
   sandbox.ask("DELETE", "/failures");
   saveCase();
   settle();
   EXPECT_EQ(onlyGroup().error, std::nullopt);
   EXPECT_EQ(status().pinnedResources, 3);
   EXPECT_THROW(await(offline.saveGroup(document("lease"), account())), OfflineError);
+}
+
+TEST_F(SavedCases, StayListedForWhoeverAsksAgainWithoutANetwork) {
+  saveCase();
+  settle();
+  const auto known = onlyGroup();
+  fail("*/offline-catalog", {{"drop", true}});
+  EXPECT_EQ(saveCase().resources, known.resources);
+  runUntil([&] { return onlyGroup().error.has_value(); });
+  EXPECT_EQ(onlyGroup().resources, known.resources);
+  EXPECT_EQ(onlyGroup().excluded.size(), 1U);
 }
 
 TEST_F(CasesOfAMoment, AreLookedUpAtOnceForWhoeverAsksAgain) {

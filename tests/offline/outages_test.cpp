@@ -21,7 +21,11 @@ class CountingFiles : public Files {
     written += bytes.size();
     Files::write(file, bytes);
   }
+  std::optional<std::uint64_t> freeBytes(const std::filesystem::path&) override {
+    return isFull ? 0 : std::uint64_t{1} << 40;
+  }
   std::atomic<std::size_t> written = 0;
+  std::atomic<bool> isFull = false;
 };
 
 /// Documents that wait while nobody gives them, on a clock that the test turns.
@@ -85,10 +89,11 @@ class Outages : public testing::Test, protected ContentWorld {
       if (std::exchange(before, transport.requests.size()) != transport.requests.size()) quiet = 0;
     }
   }
-  std::ptrdiff_t complete() {
+  std::ptrdiff_t count(OfflineJob::State state) {
     const auto status = await(disk.run([](OfflineVault& opened) { return opened.status(); }));
-    return std::ranges::count(status.jobs, OfflineJob::State::complete, &OfflineJob::state);
+    return std::ranges::count(status.jobs, state, &OfflineJob::state);
   }
+  std::ptrdiff_t complete() { return count(OfflineJob::State::complete); }
 
   CountingFiles files;
   Isolated<OfflineVault> disk{
@@ -150,6 +155,56 @@ TEST_F(Outages, OfAFewFilesLeaveRoomForOthers) {
   runUntil([&] { return complete() == 100; });
 }
 
+TEST_F(Outages, OfTheServiceOverSomeDocumentsKeepNoOthersBack) {
+  transport.answer = [](const HttpRequest& request) {
+    return std::stoi(documentOf(request)) < 70 ? ScriptedTransport::Answer{"", 500} : served(request);
+  };
+  save(100);
+  settle();
+  EXPECT_EQ(complete(), 30);
+}
+
+TEST_F(Outages, OfRoomEndByThemselves) {
+  constexpr int kDocuments = 50;
+  answerWith(200);
+  files.isFull = true;
+  save(kDocuments);
+  pass(10min);
+  const auto requests = transport.requests.size();
+  const auto written = files.written.load();
+  pass(1h);
+  EXPECT_LE(transport.requests.size() - requests, 250U);
+  EXPECT_EQ(files.written, written);
+  EXPECT_EQ(count(OfflineJob::State::paused), kDocuments);
+  const auto status = await(disk.run([](OfflineVault& opened) { return opened.status(); }));
+  EXPECT_EQ(status.jobs.front().error, OfflineError::capacity().text());
+
+  files.isFull = false;
+  pass(1min);
+  runUntil([&] { return complete() == kDocuments; });
+}
+
+TEST_F(Outages, OfLinksDontSendALongDocumentBackToItsBeginning) {
+  constexpr int kPages = 7, kFilesPerLink = 3;
+  int manifests = 0, files = 0;
+  transport.answer = [&](const HttpRequest& request) -> ScriptedTransport::Answer {
+    if (request.method == "GET") {
+      const bool holds = documentOf(request) == std::to_string(manifests) && ++files <= kFilesPerLink;
+      return {"a", holds ? 200 : 403};
+    }
+    files = 0;
+    auto manifest = fromJson<ContentManifest>(parseJson(served(request).body));
+    manifest.assets[0].url = "https://assets.velmor.test/" + std::to_string(++manifests);
+    manifest.assets.resize(kPages, manifest.assets[0]);
+    for (int page = 0; page < kPages; ++page) manifest.assets[page].id = std::to_string(page);
+    manifest.resource.requiredArtifactCounts = {{"page", kPages}};
+    return {encodeJSONObject(manifest).dump()};
+  };
+  save(1);
+  runUntil([&] { return complete() == 1; });
+  EXPECT_EQ(manifests, 3);
+}
+
 TEST_F(Outages, OfStorageLastWhileOthersNeedNothingOfIt) {
   answerWith(200);
   save(100);
@@ -171,6 +226,24 @@ TEST_F(Outages, OfStorageLastWhileOthersNeedNothingOfIt) {
   runUntil([&] { return refused >= 10; });
   settle();
   EXPECT_LE(refused, 11U);
+}
+
+TEST_F(Outages, AreNoReasonToWriteWhatHasNotChanged) {
+  constexpr int kDocuments = 100;
+  answerWith(200);
+  save(kDocuments);
+  runUntil([&] { return complete() == kDocuments; });
+  clock.turn(24h);
+  const auto written = files.written.load();
+  save(kDocuments);
+  runUntil([&] { return complete() == kDocuments; });
+  settle();
+  const auto root = folder.path() / "counted";
+  EXPECT_LE(files.written - written, 4 * file_size(root / account().directoryName() / "index.sealed"));
+
+  OfflineVault next(root, accounts, clock);
+  for (const auto& job : next.status().jobs) EXPECT_EQ(job.state, OfflineJob::State::complete);
+  for (const auto& saved : next.list()) EXPECT_EQ(saved.savedAt, clock.date());
 }
 
 TEST_F(Outages, EndWithinAMinuteOfAWorkingNetwork) {

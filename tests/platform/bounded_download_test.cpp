@@ -119,18 +119,20 @@ TEST_F(Downloads, NeverTakeACutBodyForAWholeOne) {
   EXPECT_EQ(filesInTransit(), 0U);
 }
 
-TEST_F(Downloads, EndWhenTheServerFallsSilentAndAfterAQuarterOfAnHour) {
+TEST_F(Downloads, EndWhenTheServerFallsSilentAndWhenNoLineIsThatSlow) {
   struct Case {
     Clock::Duration timeLimit, first, second;
+    std::uint64_t maximumBytes = 100;
   };
-  for (const auto& [timeLimit, first, second] : {Case{60s, 59s, 60s}, Case{10min, 9min, 6min}}) {
+  for (const auto& [timeLimit, first, second, maximumBytes] :
+       {Case{60s, 59s, 60s}, Case{10min, 9min, 6min}, Case{10h, 9h, 75min, 72'000'000}}) {
     PlayedClock clock;
     BoundedDownloadTransport transport(HttpClient({}, HttpClient::Cookies::refused, clock), folder.path(), {},
                                        clock);
     HandFedServer server;
     std::uint64_t arrived = 0;
     const auto running = spawn([&]() -> Task<Download> {
-      co_return co_await transport.download({.url = server.url, .timeLimit = timeLimit}, 100,
+      co_return co_await transport.download({.url = server.url, .timeLimit = timeLimit}, maximumBytes,
                                             [&](std::uint64_t bytes) { arrived = bytes; });
     });
     server.accept();

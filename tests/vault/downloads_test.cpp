@@ -33,6 +33,7 @@ TEST_F(VaultDownloads, ACurrentCopyIsKeptForOneMore) {
   save(judgment("J1"), "text", "", true);
   const auto job = enqueue(judgment("J1"), "manual:2");
   EXPECT_FALSE(begins(job, manifest));
+  vault->saveKept(account());
   EXPECT_EQ(storedIndex().jobs[job.id].state, State::complete);
   EXPECT_EQ(vault->list().front().references, std::set<std::string>{"manual:2"});
   EXPECT_EQ(vault->status().cachedResources, 0);

@@ -132,7 +132,7 @@ TEST_F(VaultJobs, ProgressIsAnnouncedAndWrittenWithTheNextChangeOfState) {
   vault->recordProgress(job.id, 1, 3, account());
   vault->recordProgress("none", 0, 3, account());
   EXPECT_EQ(readFile(indexFile(), 1 << 20), before);
-  update(job, {.state = State::paused});
+  update(job, {.state = State::failed});
   vault->recordProgress(job.id, 0, 3, account());
   EXPECT_EQ(storedIndex().jobs[job.id].completedBytes, 10);
 
@@ -140,7 +140,7 @@ TEST_F(VaultJobs, ProgressIsAnnouncedAndWrittenWithTheNextChangeOfState) {
   std::vector<std::pair<std::string, int>> seen;
   for (const Json& change : announced) seen.emplace_back(change["state"], change["completedBytes"]);
   EXPECT_EQ(seen, (std::vector<std::pair<std::string, int>>{
-                      {"downloading", 0}, {"downloading", 7}, {"downloading", 10}, {"paused", 10}}));
+                      {"downloading", 0}, {"downloading", 7}, {"downloading", 10}, {"failed", 10}}));
 }
 
 TEST_F(VaultJobs, AnUpdateWithoutErrorClearsTheEarlierOne) {

@@ -1,5 +1,6 @@
 #include "vault/references.h"
 
+#include "core/notifications.h"
 #include "vault/vault_fixture.h"
 
 using namespace velmor;
@@ -31,10 +32,11 @@ class VaultReferences : public VaultTest {
   std::string request(const ContentResource& resource, const std::string& reference, bool cached = false) {
     return vault->enqueueJob(resource, reference, cached, account()).id;
   }
+  /// Of what is still to come.
   Ids jobs() {
     Ids ids;
     for (const auto& job : vault->status().jobs) {
-      if (job.state != State::complete) ids.push_back(job.id);
+      if (!isFinished(job)) ids.push_back(job.id);
     }
     return ids;
   }
@@ -165,7 +167,16 @@ TEST_F(VaultReferences, AGroupLetsGoOfAllItsMembers) {
   const auto shared = request(judgment("J5"), "g");
   request(judgment("J5"), "manual:1");
 
+  save(judgment("J6"), "text", "g");
+  const auto renewal = request(judgment("J6"), "g");
+  Ids told;
+  const auto observer = observe<OfflineJobChanged>([&](const auto& event) {
+    if (event.job["state"] == "cancelled") told.push_back(event.job["id"]);
+  });
+
   const Ids stopped = vault->removeGroup("g", account());
+  runReady();
+  for (const auto& id : {alone, renewal}) EXPECT_TRUE(std::ranges::count(told, id));
   EXPECT_EQ(saved(), "J2 manual:1; J3 manual:2; ");
   EXPECT_TRUE(vault->allGroups().empty());
   EXPECT_TRUE(std::ranges::count(stopped, alone));

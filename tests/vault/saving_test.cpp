@@ -57,6 +57,22 @@ TEST_F(VaultSaving, RemovingWorksOnAFullDisk) {
   EXPECT_EQ(storedIndex().resources.size(), 0U);
 }
 
+TEST_F(VaultSaving, WhatIsGoneFromADiskThatStaysFullIsNotListed) {
+  save(judgment("J1"), "text");
+  save(judgment("J2"), "text");
+  disk.beforeStep = [this](const fs::path& path) {
+    if (path != earlierIndexFile()) throw std::system_error(ENOSPC, std::generic_category());
+  };
+  EXPECT_THROW(vault->removeReference("manual:1", judgment("J1"), account()), std::system_error);
+  disk.beforeStep = [](const fs::path&) {};
+  for (const bool afterRestart : {false, true}) {
+    SCOPED_TRACE(afterRestart);
+    if (afterRestart) restart();
+    EXPECT_FALSE(isSaved(judgment("J1")));
+    EXPECT_EQ(read(judgment("J2")), "text");
+  }
+}
+
 TEST_F(VaultSaving, QueriesOfLinksStayInMemory) {
   auto manifest = manifestOf(judgment("J1"), "text");
   manifest.assets[0].url = "https://assets.test/1?signature";

@@ -60,18 +60,23 @@ function draft() {
 
 export function documents() {
   const list = element("div");
-  const page = element("section", {}, element("h1", {}, "Documents"), note, list, draft());
+  const saved = element("p", { hidden: true },
+    "What you have saved opens without a network, too: ", element("a", { href: "/downloads" }, "Downloads"));
+  const page = element("section", {}, element("h1", {}, "Documents"), note, saved, list, draft());
   const look = async () => {
     try {
       const answer = await call("VelmorArtifacts", "prime", { path: "/documents/all/metadata" });
       note.textContent = "";
+      saved.hidden = true;
       list.replaceChildren(...answer.documents.map(entry));
     } catch (failure) {
       note.textContent = failure.message;
+      saved.hidden = false;
     }
   };
   page.addEventListener("open", look);
   listen("Network", "networkStatusChange", ({ connected }) => {
+    saved.hidden = connected;
     if (connected && !page.hidden && !list.hasChildNodes()) look();
   });
   return page;

@@ -17,6 +17,11 @@ const size = (bytes) => {
   const unitDisplay = one > 1 ? "short" : "long";
   return (bytes / one).toLocaleString("en", { style: "unit", unit, unitDisplay, maximumFractionDigits });
 };
+const day = (date) => {
+  const [then, now] = [new Date(date), new Date()];
+  const year = then.getFullYear() === now.getFullYear() ? undefined : "numeric";
+  return then.toLocaleDateString("en-GB", { day: "numeric", month: "long", year });
+};
 const count = (number, noun) => `${number.toLocaleString("en")} ${noun}${number === 1 ? "" : "s"}`;
 
 /** A line with what is going on with something, and buttons for what can be done about it now. */
@@ -46,6 +51,10 @@ const waiting = {
   failed: "Could not be saved",
 };
 
+const isActive = ({ state }) => state === "queued" || state === "downloading";
+/** What is here can be brought up to date only with a network. */
+const renewals = ({ connected }) => (connected ? ["Save again"] : []);
+
 function tellDownload({ state, error, completedBytes, totalBytes }) {
   if (state === "downloading") {
     if (totalBytes === 0) return { text: "Starting…", share: -1, offers: ["Cancel"] };
@@ -53,7 +62,8 @@ function tellDownload({ state, error, completedBytes, totalBytes }) {
     return { text, share: completedBytes / totalBytes, offers: ["Cancel"] };
   }
   const text = (state === "paused" || state === "failed") && error ? error : waiting[state];
-  const offers = { queued: ["Cancel"], interrupted: ["Cancel", "Try again"] }[state] ?? ["Try again"];
+  const both = ["Cancel", "Try again"];
+  const offers = { queued: ["Cancel"], interrupted: both, paused: both }[state] ?? ["Try again"];
   return { text, offers };
 }
 
@@ -75,19 +85,24 @@ function reader(resource) {
   return { choices, read };
 }
 
+/** Why a copy is here that nobody saved by itself. */
+const keepers = [["case:", "Saved with its case"], ["subscription:", "Followed, and saved"]];
+
+function tellCopy({ references, savedAt, encryptedBytes }, isAsked) {
+  const keeper = !isAsked && keepers.find(([beginning]) => references.some((each) => each.startsWith(beginning)));
+  return `${keeper ? keeper[1] : "Saved"} on ${day(savedAt)}, ${size(encryptedBytes)}`;
+}
+
 /** What belongs to a case is saved and removed with it. */
 function documentLine(saved, resource, ofCase = false) {
   const { choices, read } = reader(resource);
-  const alone = {
-    Save: async () => {
-      await offline("save", { resource, reference: byItself });
-      saved.look();  // No event tells of a download that waits.
-    },
-    Remove: async () => {
-      await offline("removeReference", { resource, reference: byItself });
-      saved.look();
-    },
+  const save = async () => {
+    const latest = { ...resource, revision: undefined };
+    await offline("save", { resource: latest, reference: byItself });
+    saved.look();  // No event tells of a download that waits.
   };
+  const remove = () => offline("removeReference", { resource, reference: byItself }).finally(() => saved.look());
+  const alone = { Save: save, "Save again": save, Remove: remove };
   const { row, show } = line(resource.title, {
     Read: read,
     Cancel: () => offline("cancel", { jobId: saved.job(resource).id }),
@@ -97,17 +112,17 @@ function documentLine(saved, resource, ofCase = false) {
   row.firstChild.append(choices);
   const tell = () => {
     const [job, copy] = [saved.job(resource), saved.copy(resource)];
-    const kept = copy ? ["Read"] : [];
-    const isKeptAlone = !ofCase && copy?.references.includes(byItself);
-    if (job) {
-      const told = tellDownload(job);
-      // Also a copy that the service no longer brings up to date can go.
-      return { ...told, offers: [...kept, ...told.offers, ...(isKeptAlone ? ["Remove"] : [])] };
-    }
+    const told = job && tellDownload(job);
+    if (told && !copy) return told;
     if (!copy) return saved.isSaved(resource) ? { text: "Saved", offers: [] } : { text: "Not saved", offers: ["Save"] };
-    return ofCase || isKeptAlone
-      ? { text: `Saved, ${size(copy.encryptedBytes)}`, offers: [...kept, "Remove"] }
-      : { text: `Saved with its case, ${size(copy.encryptedBytes)}`, offers: [...kept, "Save"] };
+    const isKeptAlone = copy.references.includes(byItself);
+    const text = tellCopy(copy, ofCase || isKeptAlone);
+    if (told) {
+      // Also a copy that the service no longer brings up to date can go.
+      const offers = ["Read", ...told.offers, ...(isKeptAlone ? ["Remove"] : [])];
+      return { ...told, text: isActive(job) ? told.text : `${text}. ${told.text}`, offers };
+    }
+    return { text, offers: ["Read", ...(isKeptAlone ? [...renewals(saved), "Remove"] : ["Save"])] };
   };
   return { row, update: () => show(tell()) };
 }
@@ -125,13 +140,13 @@ function contents(saved) {
   let group, listed, lines = [];
 
   const update = () => {
-    details.hidden = !group || group.discovering;
-    if (details.hidden) return;
-    if (!details.open) return;
-    if (listed !== group.updatedAt) {
+    details.hidden = !group || group.resources.length + group.excluded.length === 0;
+    if (details.hidden || !details.open) return;
+    const latest = JSON.stringify([group.resources.map(keyOf), group.excluded]);
+    if (listed !== latest) {
       lines = group.resources.map((resource) => documentLine(saved, resource, true));
       list.replaceChildren(...lines.map(({ row }) => row), ...group.excluded.map(excluded));
-      listed = group.updatedAt;
+      listed = latest;
     }
     for (const each of lines) each.update();
   };
@@ -145,30 +160,44 @@ const ofSeveral = {
   interrupted: "will be tried again",
 };
 
-/** Why documents of a case are missing: the reason itself where it is the same kind for all. */
-function tellMissing(jobs) {
+/** Why documents of a case are missing, or newer ones: the reason itself where it is the same kind for all. */
+function tellMissing(jobs, isRenewal) {
   const kinds = Object.keys(ofSeveral)
     .map((kind) => [kind, jobs.filter(({ state }) => state === kind).length])
     .filter(([, number]) => number > 0);
   if (kinds.length === 1) return `. ${tellDownload(jobs[0]).text}`;
-  return kinds.map(([kind, number]) => `, ${number.toLocaleString("en")} ${ofSeveral[kind]}`).join("");
+  const told = kinds.map(([kind, number]) => `, ${number.toLocaleString("en")} ${ofSeveral[kind]}`).join("");
+  return isRenewal ? `. Of newer ones${told}` : told;
+}
+
+/** All that can be saved is here. */
+function tellWhole(saved, { resources, excluded }) {
+  const days = resources.map((resource) => saved.copy(resource)?.savedAt).filter(Boolean).sort();
+  const all = resources.length > 0 && excluded.length === 0 ? "All " : "";
+  const since = days.length > 0 ? ` on ${day(days[0])}` : "";
+  const others = excluded.length > 0 ? `, ${excluded.length.toLocaleString("en")} can't be` : "";
+  return `${all}${count(resources.length, "document")} saved${since}${others}`;
+}
+
+function tellDocuments(saved, group) {
+  const total = group.resources.length;
+  const there = group.resources.filter((resource) => saved.isSaved(resource)).length;
+  const jobs = group.resources.map((resource) => saved.job(resource)).filter(Boolean);
+  const text = there === total ? tellWhole(saved, group) : `${there} of ${count(total, "document")} saved`;
+  if (there === total && jobs.length === 0) return { text, offers: [...renewals(saved), "Remove"] };
+  const share = 1 - jobs.length / total;
+  if (jobs.some(isActive)) return { text, share, offers: ["Remove"] };
+  return { text: text + tellMissing(jobs, there === total), share, offers: ["Try again", "Remove"] };
 }
 
 function tellCase(saved, group) {
   if (!group) return { text: "Not saved", offers: ["Save case"] };
-  if (group.error) return { text: group.error, offers: ["Try again", "Remove"] };
-  if (group.discovering) return { text: "Finding its documents…", share: -1, offers: ["Remove"] };
-  const total = group.resources.length;
-  const there = group.resources.filter((resource) => saved.isSaved(resource)).length;
-  const jobs = group.resources.map((resource) => saved.job(resource)).filter(Boolean);
-  if (there === total && jobs.length === 0) {
-    return { text: `All ${count(total, "document")} saved`, offers: ["Remove"] };
-  }
-  const text = `${there} of ${count(total, "document")} saved`;
-  if (jobs.some(({ state }) => state === "queued" || state === "downloading")) {
-    return { text, share: there / total, offers: ["Remove"] };
-  }
-  return { text: text + tellMissing(jobs), share: there / total, offers: ["Try again", "Remove"] };
+  const { error, discovering, resources } = group;
+  const isKnown = resources.length > 0;
+  const search = error ?? (discovering ? (isKnown ? "Looking for newer ones…" : "Finding its documents…") : "");
+  if (!search) return tellDocuments(saved, group);
+  const text = isKnown ? `${tellDocuments(saved, group).text}. ${search}` : search;
+  return error ? { text, offers: ["Try again", "Remove"] } : { text, share: -1, offers: ["Remove"] };
 }
 
 function caseLine(saved, resource) {
@@ -178,12 +207,12 @@ function caseLine(saved, resource) {
   };
   const { row, show } = line(resource.title, {
     "Save case": save,
+    "Save again": save,
     "Try again": save,
     Remove: async () => {
       const question = `Remove “${resource.title}” from this computer? Documents that you saved on their own stay.`;
       if (!await agrees(question, "Remove")) return;
-      await offline("removeGroup", { groupId: saved.group(resource).id });
-      saved.look();
+      await offline("removeGroup", { groupId: saved.group(resource).id }).finally(() => saved.look());
     },
   });
   const inside = contents(saved);

@@ -16,6 +16,7 @@ export class Saved {
   status = { jobs: [], groups: [], usedBytes: 0, budgetBytes: 0 };
   copies = new Map();
   jobs = new Map();
+  connected = false;
   #changed;
   #nextLook;
   #nextChange;
@@ -34,6 +35,12 @@ export class Saved {
       }, betweenChanges);
       if (job.state !== "downloading") this.look();
     });
+    const setConnected = ({ connected }) => {
+      this.connected = connected;
+      changed();
+    };
+    listen("Network", "networkStatusChange", setConnected);
+    call("Network", "getStatus").then(setConnected, changed);
   }
 
   /** Reads everything again soon. */
@@ -57,9 +64,18 @@ export class Saved {
     const [status, { resources }] = await Promise.all([offline("status"), offline("list")]);
     this.status = status;
     this.copies = new Map(resources.map((copy) => [keyOf(copy.manifest.resource), copy]));
+    for (const group of status.groups) this.#addKept(group);
     this.#pause = Math.max(betweenLooks, looksPerPause * (performance.now() - start));
     // The latest job of each comes first.
     this.jobs = new Map(status.jobs.toReversed().map((job) => [keyOf(job.resource), job]));
+  }
+
+  /** To the documents that the service listed last, those that are here for the case all the same. */
+  #addKept({ id, resources }) {
+    const listed = new Set(resources.map(keyOf));
+    for (const [key, copy] of this.copies) {
+      if (copy.references.includes(id) && !listed.has(key)) resources.push(copy.manifest.resource);
+    }
   }
 
   copy(resource) {
@@ -71,7 +87,11 @@ export class Saved {
   /** The download that still has something to tell. */
   job(resource) {
     const job = this.jobs.get(keyOf(resource));
-    return job?.state === "complete" || (job?.state === "cancelled" && this.copy(resource)) ? undefined : job;
+    const isUnwanted = job?.references?.length === 0;  // Removed, and not only stopped.
+    const isOver = job?.state === "cancelled" && (isUnwanted || this.copy(resource));
+    if (isOver || job?.state === "complete") return undefined;
+    // While it is tried whether there is room again.
+    return job?.state === "queued" && job.error ? { ...job, state: "paused" } : job;
   }
   group(resource) {
     return this.status.groups.find((group) => keyOf(group.resource) === keyOf(resource));
