@@ -4,6 +4,7 @@
 
 #include "browser/scc_operations.h"
 #include "core/identifiers.h"
+#include "research/capture_record.h"
 #include "research/record_fields.h"
 #include "research/search_request.h"
 
@@ -87,7 +88,8 @@ Task<> SCCManualResearch::saveFilteredResults(std::string query, Json options, O
 
 Task<> SCCManualResearch::save(Json found, std::string title, SCCHolder holder) {
   with_.pages.ensureCurrent(holder);
-  co_await captures_.saveAutomationCapture({std::move(found), std::move(title)}, newUuid(), std::nullopt,
+  const auto surface = found.contains("items") ? std::optional(captures::kResultsSurface) : std::nullopt;
+  co_await captures_.saveAutomationCapture({std::move(found), std::move(title)}, newUuid(), surface,
                                            holder.account);
 }
 

@@ -40,6 +40,7 @@ Json SCCStoredSource::expectedSourcePayload(const std::string& id, bool includeJ
   return {{"doi", id},
           {"documentId", id},
           {"expectedCitation", citation},
+          {"expectedTitle", optionalText(record, "title").value_or("")},
           {"expectedDate", optionalText(record, "date").value_or("")},
           {"expectedKey", key},
           {"includeJudgment", includeJudgment}};

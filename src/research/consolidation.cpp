@@ -15,6 +15,7 @@
 #include "research/query_plan.h"
 #include "research/record_fields.h"
 #include "research/relevance.h"
+#include "research/same_case.h"
 #include "research/scc_judgment.h"
 
 namespace velmor {
@@ -34,6 +35,13 @@ constexpr auto kNotices = std::to_array<std::string_view>(
 
 std::string textAt(const Json& record, const char* key) { return optionalText(record, key).value_or(""); }
 
+std::string sourceIDFor(const std::string& key) { return "source-" + sha256Hex(key); }
+
+std::optional<std::string> titleIn(const Json& metadata) {
+  auto title = optionalText(metadata, "partyName");
+  return title ? title : optionalText(metadata, "title");
+}
+
 /// A document of a results page.
 struct Match {
   const Json& record;
@@ -41,8 +49,9 @@ struct Match {
   const Json& identity = objectAt(metadata, "identity");
   std::string doi = textAt(metadata, "doi");
   std::string citation = textAt(record, "citation");
+  std::optional<std::string> title = titleIn(metadata);
   std::string key = textAt(identity, "key");
-  std::string sourceID = "source-" + sha256Hex(key);
+  std::string sourceID = sourceIDFor(key);
   std::int64_t rank = std::max<std::int64_t>(optionalInteger(metadata, "rank").value_or(kUsualRank), 1);
 
   /// Whether the page script has verified which judgement it is, and nothing speaks against it.
@@ -125,28 +134,43 @@ void add(Paragraph paragraph, const std::string& queryID, const Match& match, Fo
 }
 
 Json recordOf(const Match& match) {
-  auto title = optionalText(match.metadata, "partyName");
-  if (!title) title = optionalText(match.metadata, "title");
   Json record = {{"id", match.sourceID},
                  {"doi", match.doi},
-                 {"title", title.value_or(match.citation)},
+                 {"title", match.title.value_or(match.citation)},
                  {"citation", match.citation},
                  {"court", textAt(match.metadata, "court")},
                  {"date", textAt(match.metadata, "date")},
                  {"identity", match.identity},
                  {"contentType", optionalText(match.record, "type").value_or("document")}};
+  record["identity"]["key"] = match.key;
   const auto link = textAt(match.record, "link");
   if (DesktopPolicy::isResearchSiteURL(Url::parse(link))) record["url"] = link;
   return record;
 }
 
-/// Whether that name already belongs to a judgement of another day: two can begin on one page of a report.
-bool isAnother(const Match& match, const Found& found) {
-  const auto known = found.sources.find(match.sourceID);
-  if (known == found.sources.end()) return false;
-  const auto first = textAt(known->second.record["identity"], "date");
-  const auto second = textAt(match.identity, "date");
-  return !first.empty() && !second.empty() && first != second;
+/// Cases that begin on one page of a report share its citation. In the keys of the later ones, the id of
+/// their document follows it.
+constexpr char kBehindCitation = '|';
+std::string citationIn(const std::string& key) { return key.substr(0, key.find(kBehindCitation)); }
+
+bool isSameCase(const Match& match, const Json& source) {
+  return !match.title ||
+         (areSameParties(textAt(source, "title"), *match.title) &&
+          !areDifferentDays(textAt(source["identity"], "date"), textAt(match.identity, "date")));
+}
+
+/// The key by which the findings know this case, whichever search has found it.
+std::string keyIn(const Found& found, const Match& match) {
+  std::optional<std::string> same;
+  for (const auto& [id, source] : found.sources) {
+    const auto key = textAt(source.record["identity"], "key");
+    if (citationIn(key) != citationIn(match.key)) continue;
+    if (source.documentIDs.contains(match.doi)) return key;
+    if (isSameCase(match, source.record)) same = key;
+  }
+  if (same) return *same;
+  const bool isTaken = found.sources.contains(match.sourceID);
+  return isTaken ? citationIn(match.key) + kBehindCitation + match.doi : match.key;
 }
 
 void addSource(const Match& match, Found& found) {
@@ -186,8 +210,10 @@ Json SCCRunPolicy::consolidate(const Json& results, const Json& plan) {
   for (const auto& result : results) {
     const auto queryID = textAt(result, "queryId");
     for (const auto& record : objectsAt(result, "matches")) {
-      const Match match{record};
-      if (!match.isVerified() || isAnother(match, found)) continue;
+      Match match{record};
+      if (!match.isVerified()) continue;
+      match.key = keyIn(found, match);
+      match.sourceID = sourceIDFor(match.key);
       bool tells = false;
       for (const auto& candidate : objectsAt(record, "matchingParagraphs")) {
         auto paragraph = relevantParagraph(candidate, match, relevance);

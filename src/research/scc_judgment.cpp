@@ -8,6 +8,7 @@
 #include "platform/crypto.h"
 #include "platform/pdf.h"
 #include "research/record_fields.h"
+#include "research/same_case.h"
 
 namespace velmor {
 namespace {
@@ -23,12 +24,6 @@ bool holdsDocument(const Json& source, const std::string& documentID) {
   if (isText(source, "doi", documentID)) return true;
   const auto& ids = textsAt(source, "documentIds");
   return std::ranges::find(ids, Json(documentID)) != ids.end();
-}
-
-bool datesAgree(const Json& one, const Json& other) {
-  const auto first = optionalText(one, "date").value_or("");
-  const auto second = optionalText(other, "date").value_or("");
-  return first.empty() || second.empty() || first == second;
 }
 
 /// What stays equal however a reporter, a page or a printer writes it. Only numbers stay apart.
@@ -85,7 +80,9 @@ bool SCCJudgment::isVerified(const Json& source, const std::string& documentID, 
          identifies(identity, doi, citation) && holdsDocument(source, documentID) &&
          identifies(open, documentID, citation) && isText(open, "key", key) &&
          isText(judgment, "kind", "scc_judgment") && isText(judgment, "documentId", documentID) &&
-         optionalFlag(judgment, "truncated") == false && datesAgree(identity, open);
+         optionalFlag(judgment, "truncated") == false &&
+         !areDifferentDays(optionalText(identity, "date").value_or(""),
+                           optionalText(open, "date").value_or(""));
 }
 
 Task<std::optional<SCCJudgment>> checkedJudgment(DownloadedJudgment download) {

@@ -17,6 +17,9 @@ constexpr auto kUntitled = "SCC capture";
 constexpr auto kUntitledPdf = "SCC judgment";
 constexpr auto kNotOpened = "This saved item could not be opened.";
 constexpr auto kNotRemoved = "This saved item could not be removed.";
+constexpr auto kKeptByOthers =
+    "This stays on this computer, because it is also filed elsewhere, such as in a case. Remove it there, "
+    "too.";
 
 const ContentResource& resourceOf(const SavedResource& capture) { return capture.manifest.resource; }
 
@@ -28,6 +31,24 @@ std::string titleOf(const ContentResource& resource, const char* untitled = kUnt
 bool isPdf(const SavedResource& capture) {
   const auto& assets = capture.manifest.assets;
   return !assets.empty() && assets.front().mimeType == ShareFilePolicy::kPdf;
+}
+
+bool isFindings(const ContentResource& resource) { return resource.surface == captures::kFindingsSurface; }
+
+Question questionAbout(const ContentResource& resource) {
+  return {
+      .title = "Remove this from your computer?",
+      .text = "“" + titleOf(resource) + "”\n\n" +
+              (isFindings(resource) ? "To have its findings again, you must ask again, which costs credits."
+                                    : "To have it again, you must save it from SCC again."),
+      .refusal = "Keep",
+      .consent = "Remove"};
+}
+
+/// Searches and judgements can have the same title, and so can several searches.
+std::string nameOfKind(const ContentResource& resource) {
+  if (isFindings(resource)) return "Findings · ";
+  return resource.surface == captures::kResultsSurface ? "Results · " : "";
 }
 
 bool isListed(const SavedResource& capture) {
@@ -86,23 +107,33 @@ Task<> SCCSavedModel::preview(SavedResource capture) {
 }
 
 void SCCSavedModel::remove(const SavedResource& capture) {
-  const auto& resource = resourceOf(capture);
-  if (!leaving_.insert(resource.storageKey()).second) return;
-  opening_.cancel();
-  spawn(shared_from_this(), &SCCSavedModel::removing, resource, ++lastPress_);
+  spawn(shared_from_this(), &SCCSavedModel::removing, resourceOf(capture));
 }
 
-Task<> SCCSavedModel::removing(ContentResource capture, int press) {
-  const auto removed = co_await outcome(with_.vault.run(
-      [&](OfflineVault& vault) { return vault.removeReference(captures::kReference, capture, account_); }));
-  leaving_.erase(capture.storageKey());
-  if (removed.succeeded()) {
-    std::erase_if(resources_, [&](const auto& listed) { return resourceOf(listed) == capture; });
-  }
+Task<> SCCSavedModel::removing(ContentResource capture) {
+  const auto key = capture.storageKey();
+  if (leaving_.contains(key) || !co_await ask_(questionAbout(capture))) co_return;
+  leaving_.insert(key);
+  opening_.cancel();
+  const int press = ++lastPress_;
+  changed_();
+  auto said = co_await outcome(release(capture));
+  leaving_.erase(key);
   if (press == lastPress_) {
-    detail_ = removed.succeeded() ? "Removed from this computer." : userText(removed.failure(), kNotRemoved);
+    detail_ = said.succeeded() ? std::move(said).value() : userText(said.failure(), kNotRemoved);
   }
   changed_();
+}
+
+/// Gives what became of it: others can keep it, too.
+Task<std::string> SCCSavedModel::release(ContentResource capture) {
+  co_await with_.vault.run(
+      [&](OfflineVault& vault) { return vault.removeReference(captures::kReference, capture, account_); });
+  const auto kept =
+      co_await outcome(with_.vault.run([&](OfflineVault& vault) { return vault.manifest(capture); }));
+  if (kept.succeeded()) co_return kKeptByOthers;
+  std::erase_if(resources_, [&](const auto& listed) { return resourceOf(listed) == capture; });
+  co_return "Removed from this computer.";
 }
 
 Row SCCSavedModel::list() {
@@ -127,7 +158,9 @@ Row SCCSavedModel::rowOf(const SavedResource& capture) {
                     .rows = {{.text = title}},
                     .onPress = [this, capture] { open(capture); }},
                    {.kind = line,
-                    .rows = {{.text = formats_.date(capture.savedAt), .style = "secondary", .wide = true},
+                    .rows = {{.text = nameOfKind(resourceOf(capture)) + formats_.dateAndTime(capture.savedAt),
+                              .style = "secondary",
+                              .wide = true},
                              {.kind = button,
                               .id = "scc-remove-" + key,
                               .text = "Remove",

@@ -10,6 +10,7 @@
 #include "content/desktop_files.h"
 #include "core/formats.h"
 #include "core/spawn.h"
+#include "desktop/question.h"
 #include "desktop/row.h"
 #include "research/scc_capture_store.h"
 
@@ -33,12 +34,14 @@ class SCCSavedModel : public std::enable_shared_from_this<SCCSavedModel> {
 
   /// Called after each change that no press of a row has made at once.
   void onChange(std::function<void()> changed) { changed_ = std::move(changed); }
+  /// By whom the person is asked before anything is removed. Without one, nothing is.
+  void askThrough(AsyncFunction<bool(Question)> ask) { ask_ = std::move(ask); }
 
   const std::vector<SavedResource>& resources() const { return resources_; }
   const std::string& detail() const { return detail_; }
 
   void open(const SavedResource& capture);
-  /// Goes on when the window closes.
+  /// Once the person is sure, it goes on when the window closes.
   void remove(const SavedResource& capture);
 
   /// The captures, each with its buttons.
@@ -49,7 +52,8 @@ class SCCSavedModel : public std::enable_shared_from_this<SCCSavedModel> {
   Task<> opening(SavedResource capture);
   Task<std::string> textOf(SavedResource capture);
   Task<> preview(SavedResource capture);
-  Task<> removing(ContentResource capture, int press);
+  Task<> removing(ContentResource capture);
+  Task<std::string> release(ContentResource capture);
   void show(std::string detail);
 
   const OfflineAccount account_;
@@ -58,6 +62,7 @@ class SCCSavedModel : public std::enable_shared_from_this<SCCSavedModel> {
   std::vector<SavedResource> resources_;
   std::string detail_ = "Choose a saved result or PDF.";
   std::function<void()> changed_ = [] {};
+  AsyncFunction<bool(Question)> ask_ = [](Question) -> Task<bool> { co_return false; };
   std::set<std::string> leaving_;  // by storage key
   int lastPress_ = 0;
   Held<> opening_;

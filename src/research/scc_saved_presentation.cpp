@@ -103,15 +103,33 @@ const Json& matchesIn(const Json& capture) {
   return objectsAt(capture, "matches");
 }
 
+bool isEmptyList(const Json& object, const char* key) {
+  const auto list = object.find(key);
+  return list != object.end() && list->is_array() && list->empty();
+}
+
 void addResults(Texts& sections, const Json& capture) {
   const Json& matches = matchesIn(capture);
   for (std::size_t i = 0; i < matches.size(); ++i) sections.push_back(matchText(matches[i], i + 1));
   if (!matches.empty()) return;
   if (readable(capture, "preview")) {
     addReadable(sections, capture, "preview");
-  } else if (is(capture, "found", false)) {
+  } else if (is(capture, "found", false) || isEmptyList(capture, "items")) {
     sections.emplace_back("SCC found no matching document.");
   }
+}
+
+void addWarnings(Texts& sections, const Json& capture) {
+  const Json& warnings = textsAt(capture, "warnings");
+  if (!warnings.empty()) sections.push_back(joined(warnings.get<Texts>(), "\n"));
+}
+
+/// What was left out comes first: a part must not look like the whole.
+void addFindings(Texts& sections, const Json& capture) {
+  addWarnings(sections, capture);
+  const Json& sources = capture["sources"];
+  for (const Json& source : sources) sections.push_back(sourceText(source));
+  if (sources.empty()) sections.emplace_back("No relevant SCC paragraphs were retained.");
 }
 
 void addCapturedPage(Texts& sections, const Json& capture) {
@@ -127,8 +145,7 @@ void addCapturedPage(Texts& sections, const Json& capture) {
   } else {
     addResults(sections, capture);
   }
-  const Json& warnings = textsAt(capture, "warnings");
-  if (!warnings.empty()) sections.push_back(joined(warnings.get<Texts>(), "\n"));
+  addWarnings(sections, capture);
   if (sections.size() == 1) {
     sections.emplace_back(
         "No readable text was included in this capture. Open its saved PDF or repeat the capture while "
@@ -140,13 +157,12 @@ void addCapturedPage(Texts& sections, const Json& capture) {
 
 std::string SCCSavedPresentation::text(const Json& capture, const std::string& title) {
   Texts sections = {title};
-  const Json& sources = objectsAt(capture, "sources");
-  if (!sources.is_array() || optionalInteger(capture, "contract_version") != 2) {
-    addCapturedPage(sections, capture);
-  } else if (sources.empty()) {
-    sections.emplace_back("No relevant SCC paragraphs were retained.");
+  const bool isFindings =
+      objectsAt(capture, "sources").is_array() && optionalInteger(capture, "contract_version") == 2;
+  if (isFindings) {
+    addFindings(sections, capture);
   } else {
-    for (const Json& source : sources) sections.push_back(sourceText(source));
+    addCapturedPage(sections, capture);
   }
   return joined(sections, kBlankLine);
 }

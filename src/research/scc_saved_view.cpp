@@ -51,6 +51,9 @@ SCCSavedView::SCCSavedView(std::shared_ptr<SCCSavedModel> model, std::function<v
     list_.redraw();
     detail_.redraw();
   });
+  model_->askThrough([this](Question question) -> Task<bool> {
+    co_return co_await ask(Ref<GtkWindow>::keep(window()), std::move(question));
+  });
   gtk_window_present(window());
 }
 

@@ -14,6 +14,7 @@
 #include "platform/crypto.h"
 #include "platform/files.h"
 #include "platform/http_failure.h"
+#include "platform/pdf.h"
 #include "research/consolidation.h"
 #include "research/facet_paths.h"
 #include "support/loop.h"
@@ -131,11 +132,19 @@ class ResearchSite : public testing::Test {
       co_return judgment->citation;
     });
   }
-
-  std::string view(const Json& source) {
+  /// What the first page of the judgement says that is saved for a source.
+  std::string saved(const Json& source, const std::vector<Json>& queries) {
     return outcomeOf([&]() -> Task<std::string> {
       const auto judgment =
-          co_await site.storedSources.openStoredSource(source, {}, Json::object(), holder.account, false);
+          co_await site.storedSources.openStoredSource(source, queries, Json::object(), holder.account, true);
+      co_return co_await pdfFirstPageText(judgment->original);
+    });
+  }
+
+  std::string view(const Json& source, const std::vector<Json>& queries = {}) {
+    return outcomeOf([&]() -> Task<std::string> {
+      const auto judgment = co_await site.storedSources.openStoredSource(source, queries, Json::object(),
+                                                                         holder.account, false);
       co_return judgment ? "fetched" : "shown";
     });
   }
@@ -416,6 +425,34 @@ TEST_F(ResearchSite, FindsInHardReportsWhatIsTrueOrLeavesThemOutWithAWarning) {
     EXPECT_EQ(std::ranges::any_of(found["warnings"], isNamed), isLeftOut) << report["form"];
     EXPECT_EQ(findings[id], isLeftOut ? Json() : report["truth"]) << report["form"];
   }
+}
+
+/// The site's lookup of their citation opens the first.
+TEST_F(ResearchSite, TellsTwoCasesOnOnePageApart) {
+  const std::string citation = "(2004) 47 SCC 305";
+  const std::string key = "2004 47 scc 305";
+  const std::vector<Json> queries{{{"query", "usufruct"}, {"maxResults", 300}}};
+  const auto reports = sandbox.ask("GET", "/research/reports");
+  std::size_t cases = 0;
+  for (const auto& [id, report] : reports.items()) {
+    const auto& truth = report["truth"];
+    if (truth["citation"] != citation) continue;
+    ++cases;
+    for (const auto& known : {key, key + "|" + id}) {
+      const Json identity{
+          {"version", 1}, {"verified", true}, {"documentId", id}, {"citation", citation}, {"key", known}};
+      const auto source =
+          storedSource({{"citation", citation},
+                        {"title", truth["title"]},
+                        {"metadata", {{"doi", id}, {"date", truth["date"]}, {"identity", identity}}}});
+      const auto title = truth["title"].get<std::string>();
+      EXPECT_NE(saved(source, queries).find(title), std::string::npos) << title;
+      EXPECT_EQ(view(source, queries), "shown");
+      const auto open = await(state.tabs.active()->call({{"type", "SCC_READ_CITATION_RESULT"}}));
+      EXPECT_EQ(open["partyName"], title);
+    }
+  }
+  EXPECT_EQ(cases, 2U);
 }
 
 /// Once the number was cut off that tells two orders on one page apart.

@@ -6,6 +6,7 @@
 #include <sstream>
 
 #include "places.h"
+#include "platform/crypto.h"
 
 using namespace velmor;
 
@@ -104,18 +105,31 @@ TEST(Consolidation, FindsTermsWhoseSignsArePrintedOtherwise) {
   EXPECT_EQ(findings[0]["paragraphs"].size(), 2);
 }
 
-TEST(Consolidation, GivesNoJudgementTheWordsOfAnotherOnTheSamePage) {
+TEST(Consolidation, TellsCasesThatBeginOnOnePageApart) {
   const Json plan = {{"relevance", {{"groups", {{{"terms", {"lease"}}}}}}}};
-  const auto decided = [](const char* date, const char* text) {
-    auto match = matchOf("(1999) 49 SCC 301", {{{"text", text}}});
-    match["metadata"]["identity"]["date"] = date;
+  const auto found = [](const std::string& id, const char* title, const char* date) {
+    auto match = matchOf("(1999) 49 SCC 301", {{{"text", "So this lease was read in document " + id}}});
+    auto& metadata = match["metadata"];
+    metadata["title"] = title;
+    metadata["doi"] = metadata["identity"]["documentId"] = id;
+    metadata["identity"]["date"] = date;
     return Json{{"matches", {match}}};
   };
-  const auto findings = SCCRunPolicy::consolidate({decided("3 May 1999", "This lease ended with the year."),
-                                                   decided("4 May 1999", "That lease never came to an end.")},
-                                                  plan);
-  ASSERT_EQ(findings.size(), 1);
-  EXPECT_EQ(findings[0]["paragraphs"].size(), 1);
+  const Json results = {found("1", "A v. State of Goa", "3 May 1999"),
+                        found("2", "B v. State of Goa", "3 May 1999"),
+                        found("3", "A v. State of Goa", "4 May 1999"),
+                        // The same again, as other searches and documents spell them.
+                        found("1", "A v. State", ""), found("4", "State of Goa vs B & Ors.", "1999-05-03"),
+                        found("5", "A V/S STATE OF GOA", "4.5.1999")};
+  std::set<std::set<std::string>> cases;
+  for (const auto& source : SCCRunPolicy::consolidate(results, plan)) {
+    cases.insert(source["documentIds"].get<std::set<std::string>>());
+    EXPECT_EQ(source["id"], "source-" + sha256Hex(source["identity"]["key"].get<std::string>()));
+    for (const auto& paragraph : source["paragraphs"]) {
+      EXPECT_TRUE(paragraph["text"].get<std::string>().ends_with(paragraph["documentId"].get<std::string>()));
+    }
+  }
+  EXPECT_EQ(cases, (std::set<std::set<std::string>>{{"1"}, {"2", "4"}, {"3", "5"}}));
 }
 
 TEST(Consolidation, TakesNothingFromNothing) {

@@ -77,6 +77,7 @@ TEST(SccJudgment, IsVerifiedOnlyIfTheOpenDocumentIsTheSource) {
     EXPECT_FALSE(SCCJudgment::isVerified(source(), "7", wrong)) << wrong;
   }
   EXPECT_TRUE(SCCJudgment::isVerified(source(), "7", with(reply(), "/identity/date")));
+  EXPECT_TRUE(SCCJudgment::isVerified(source(), "7", with(reply(), "/identity/date", "1st March, 2019")));
 }
 
 TEST(SccJudgment, IsAcceptedByCitationPartiesOrPageCount) {

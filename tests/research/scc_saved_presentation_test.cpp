@@ -17,8 +17,8 @@ const std::string kNothing =
 
 const Case kCases[] = {
     {R"({})", kNothing},
-    {R"({"contract_version": 2, "sources": [], "truncated": true, "warnings": ["w"]})",
-     "No relevant SCC paragraphs were retained."},
+    {R"({"contract_version": 2, "sources": [], "truncated": true, "warnings": ["1 of 2 searches", "w"]})",
+     "1 of 2 searches\nw\n\nNo relevant SCC paragraphs were retained."},
     {R"({"contract_version": 2, "sources": [
       {"title": "Appellant v. State", "citation": "(2019) 4 SCC 12",
        "headnotes": {"blocks": [{"text": "First note."}, {"text": " "}, {"text": "Second note."}], "truncated": true},
@@ -66,6 +66,8 @@ SCC source)"},
       {"paragraphs": [{"text": "t"}]}]}})",
      "1. C\n\nS\n\np\n\nc\n\n2. T\n\nC\n\n3. Result 3\n\nt"},
     {R"({"resultConsolidation": {}, "results": {"matches": [{"title": "unread"}]}, "preview": "P"})", "P"},
+    {R"({"source": "scc", "items": [], "resultConsolidation": {"matches": []}, "warnings": []})",
+     "SCC found no matching document."},
     {R"({"matches": [{"title": "T"}, 1], "found": false, "warnings": ["a", 1]})",
      "SCC found no matching document."},
 };

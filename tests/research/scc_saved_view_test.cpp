@@ -48,6 +48,10 @@ class SccSavedViewTest : public VaultTest {
                                                                          .captures = world.store,
                                                                          .assets = assets,
                                                                          .files = files});
+    model->askThrough([this](Question question) -> Task<bool> {
+      asked = std::move(question);
+      co_return agrees;
+    });
   }
   /// The button of the item with this title.
   Row rowOf(const std::string& title, std::size_t at) const {
@@ -57,7 +61,10 @@ class SccSavedViewTest : public VaultTest {
     throw std::runtime_error("not listed: " + title);
   }
   void press(const std::string& title) const { rowOf(title, 0).onPress(); }
-  void remove(const std::string& title) const { rowOf(title, 1).onPress(); }
+  void remove(const std::string& title) const {
+    rowOf(title, 1).onPress();
+    runReady();  // The answer comes before anything else is pressed.
+  }
   void shows(const std::string& text) const {
     runUntil([&] { return model->detail().find(text) != std::string::npos; });
   }
@@ -69,6 +76,8 @@ class SccSavedViewTest : public VaultTest {
                         return true;
                       }}};
   std::shared_ptr<SCCSavedModel> model;
+  Question asked;
+  bool agrees = true;
 };
 
 }  // namespace
@@ -86,12 +95,45 @@ TEST_F(SccSavedViewTest, ListsOpensPreviewsAndRemoves) {
   EXPECT_EQ(model->detail(), "(2019) 4 SCC 12\n\nJudgment text");
   files.closePreviews();
 
+  bool couldWait = false;
+  model->onChange([&] { couldWait |= !model->list().rows[0].enabled; });
   remove("(2019) 4 SCC 12");
-  EXPECT_FALSE(model->list().rows[0].enabled);
   shows("Removed from this computer.");
+  EXPECT_TRUE(couldWait);
   EXPECT_EQ(model->resources().size(), 2U);
   open();
   EXPECT_EQ(model->resources().size(), 2U);
+}
+
+TEST_F(SccSavedViewTest, RemovesNothingUnasked) {
+  saveAll();
+  open();
+  const std::string question = "Does a withdrawn suit bar a second one on the same cause?";
+  agrees = false;
+  remove(question);
+  EXPECT_NE(asked.text.find("costs credits"), std::string::npos);
+  EXPECT_EQ(model->resources().size(), 3U);
+  EXPECT_EQ(model->detail(), "Choose a saved result or PDF.");
+
+  agrees = true;
+  await(world.vault.run(
+      [&](OfflineVault& opened) { opened.addReference("case:1", captures::findingsOf(kRun), account()); }));
+  remove(question);
+  shows("This stays on this computer");
+  press(question);
+  shows("¶ 14");
+}
+
+TEST_F(SccSavedViewTest, TellsAListOfResultsFromAJudgement) {
+  for (const auto& surface : {std::optional<std::string>(captures::kResultsSurface), {}}) {
+    await(
+        world.store.saveAutomationCapture({{{"text", "a"}}, "rent arrears"}, newUuid(), surface, account()));
+  }
+  open();
+  std::set<std::string> told;
+  for (const Row& item : model->list().rows) told.insert(item.rows[1].rows[0].text);
+  const auto time = Formats().dateAndTime(model->resources()[0].savedAt);
+  EXPECT_EQ(told, (std::set<std::string>{time, "Results · " + time}));
 }
 
 TEST_F(SccSavedViewTest, NamesWhatHasABlankTitle) {

@@ -382,6 +382,40 @@ TEST_F(ResearchScript, OpensAStoredJudgementAndItsFullScreen) {
   EXPECT_EQ(inSite("return String(window.saved)"), "true");
 }
 
+/// Two cases can begin on one page of a report, and every report spells its parties in a way of its own.
+TEST_F(ResearchScript, KnowsAJudgementUnderAnotherIdByItsParties) {
+  open("/Members/NoteView.aspx?n=2&page=502&kind=Judgment&ref=VD-2");
+  const auto isExpected = [this](const std::string& title, const std::string& expected) {
+    inSite("document.querySelector('h1').textContent = " + Json(title).dump());
+    auto source = kSecond;
+    source["expectedTitle"] = expected;
+    return ask("SCC_READ_CITATION_RESULT", source)["sourceIdentity"]["verified"] == true;
+  };
+  struct Case {
+    const char *one, *other;
+    bool areSame;
+  };
+  for (const auto& [one, other, areSame] : std::initializer_list<Case>{
+           {"X v. Y", "X v. Y", true},
+           {"State of Maharashtra v. A", "A vs State of Maharashtra & Ors.", true},
+           {"M/s Heron Mills v. State of Goa", "Heron Mills (P) Ltd. v. State of Goa & Anr.", true},
+           {"Ramesh Kumar (Dead) by LRs v. Union of India", "RAMESH KUMAR VERSUS UNION OF INDIA & ORS.",
+            true},
+           {"K. V. Rao v. State of U.P.", "Kota Venkat Rao V/s State of Uttar Pradesh", true},
+           {"José Dias v. Delhi Corpn.", "Jose Dias v. Delhi Corporation", true},
+           {"CIT v. Heron Mills", "Commissioner of Income Tax v. Heron Mills", true},
+           {"A v. State of Goa", "B v. State of Goa", false},
+           {"Balbir Singh v. State of Punjab", "Jagtar Singh v. State of Punjab", false},
+           {"Ram v. State of Punjab", "Ramesh v. State of Punjab", false},
+           {"K.V. Rao v. State of Goa", "P.V. Rao v. State of Goa", false},
+           {"A v. Village No. 3", "A v. Village No. 38", false},
+       }) {
+    EXPECT_EQ(isExpected(one, other), areSame) << one;
+    EXPECT_EQ(isExpected(other, one), areSame) << other;
+  }
+  EXPECT_TRUE(isExpected("A v. B", "")) << "Not every source has parties.";
+}
+
 TEST_F(ResearchScript, TellsJudgementsFromOtherPages) {
   open("/Members/NoteView.aspx?n=1&page=501&kind=Article");
   EXPECT_EQ(ask("SCC_READ_CITATION_RESULT"), (Json{{"found", false}}));

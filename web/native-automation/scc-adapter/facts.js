@@ -2,15 +2,9 @@
 
 import { wording } from "./wording.js";
 import { isProse, tidy } from "./text.js";
-import { CITATION, citationKey, citationsIn, DATE, datesIn, withoutCitations } from "./citations.js";
+import { CITATION, citationKey, citationsIn, DATE, datesIn } from "./citations.js";
+import { sameParties } from "./parties.js";
 import { citedIn, columnName, factsIn, isColumnName, isCourt, likelyOf } from "./doubt.js";
-
-/** Whether two texts name the same parties, one of them perhaps more briefly. */
-export function sameParties(one, other) {
-  const words = (text) => new Set(citationKey(withoutCitations(text)).match(/[\p{L}\p{M}]{3,}|\p{N}+/gu));
-  const [fewer, more] = [words(one), words(other)].sort((first, second) => first.size - second.size);
-  return fewer.size > 0 && [...fewer].every((word) => more.has(word));
-}
 
 /** A line as far as it does not lead to another case. */
 export function ownPart(text) {

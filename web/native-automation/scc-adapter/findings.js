@@ -3,10 +3,10 @@
 import { limits, remarks } from "./answers.js";
 import { wording } from "./wording.js";
 import { memory } from "./memory.js";
-import { isSameDay, keysOf } from "./citations.js";
-import { sameParties } from "./facts.js";
+import { datesIn, isSameDay, keysOf } from "./citations.js";
+import { sameParties } from "./parties.js";
 import { readResults, saysNoResults } from "./results.js";
-import { dayIn, identityOf, ownKeys } from "./identity.js";
+import { citationIn, dayIn, identityOf, keyBeside, ownKeys } from "./identity.js";
 import { documentReader } from "./fetching.js";
 import { matchingParagraphs, wordsFound } from "./sought.js";
 
@@ -56,6 +56,12 @@ function isNoJudgement({ title, kind }, read) {
   return isNamedSo || Boolean(read && sameParties(title, read.title));
 }
 
+/** Two cases can begin on one page of a report, and two orders between the same parties. */
+function isSameCase(one, other) {
+  const days = [one, other].map(({ metadata }) => metadata.identity.date);
+  return sameParties(one.title, other.title) && (isSameDay(...days) || !days.every((day) => datesIn(day).length));
+}
+
 /**
  * What became of an entry, and whether it takes one of the places that a search has. No article does, and nothing of a
  * list that nobody has searched for. One judgement under two document ids counts once, which only the documents tell: a
@@ -70,12 +76,10 @@ function findOf(entry, read, options, finds) {
   const { key, verified } = match.metadata.identity;
   const isVerified = verified && Boolean(match.citation);
   const { hasAny, hasEnough } = wordsFound(read, options);
-  const known = finds.find((each) => isVerified && each.match?.metadata.identity.key === key)?.match;
-  if (known && sameParties(known.title, match.title)) return null;
-  if (known) {
-    const warning = `"${match.title}" has the citation of "${known.title}" and was left out.`;
-    return { takesPlace: hasEnough, hasAny, warnings: [warning] };
-  }
+  const known = finds.flatMap((each) => each.match ?? [])
+    .filter(({ metadata: { identity } }) => isVerified && citationIn(identity.key) === key);
+  if (known.some((each) => isSameCase(each, match))) return null;
+  if (known.length) match.metadata.identity.key = keyBeside(key, entry.doi);
   const isOther = !isVerified && isNoJudgement(entry, read);
   return {
     match: isVerified || sameParties(entry.title, match.title) ? match : null,

@@ -1,11 +1,14 @@
 // Which judgement it is.
 
+import { wording } from "./wording.js";
 import { citationKey, datesIn, isSameDay, keysOf } from "./citations.js";
+import { sameParties } from "./parties.js";
 
 /** What was asked for, from a message. */
-export const expectation = ({ doi, documentId, expectedCitation, expectedDate, expectedKey }) => ({
+export const expectation = ({ doi, documentId, expectedCitation, expectedTitle, expectedDate, expectedKey }) => ({
   documentId: documentId ?? doi ?? "",
   citation: expectedCitation ?? "",
+  title: expectedTitle ?? "",
   date: expectedDate ?? "",
   key: expectedKey ?? "",
 });
@@ -27,17 +30,29 @@ function isOwn(read, key, documentId) {
 /** A judgement can name more days than that of its decision. */
 export const dayIn = (read, date) => [read.date, ...read.dates].find((each) => isSameDay(each, date));
 
+/** Whether a title has the expected parties, if there are any. */
+export const hasParties = (title, { title: expected }) =>
+  !wording.parties.test(expected) || sameParties(title, expected);
+
 /** Whether the opened document itself says that it is the expected one. */
-export function agrees(read, { documentId, citation, date }) {
+export function agrees(read, expected) {
+  const { documentId, citation, date } = expected;
+  const isNamed = Boolean(documentId) && documentId === read.documentId;
   // The day of an order under appeal says nothing of its own.
   const sameDay = !datesIn(date).length || !read.date || Boolean(dayIn(read, date));
-  if (!citation) return Boolean(documentId) && documentId === read.documentId && sameDay;
-  return sameDay && keysOf(citation).some((key) => isOwn(read, key, documentId));
+  if (!citation) return isNamed && sameDay;
+  // Two cases can begin on one page of a report.
+  const isCase = isNamed || hasParties(read.title, expected);
+  return sameDay && isCase && keysOf(citation).some((key) => isOwn(read, key, documentId));
 }
+
+/** For the later one of two cases that share a citation. */
+export const keyBeside = (key, documentId) => `${key}|${documentId}`;
+export const citationIn = (key) => key.split("|")[0];
 
 /** Whichever search or document id has led here, the judgement itself names its citation. */
 function keyOf(read, { citation, key, documentId }) {
-  if (key && isOwn(read, key, documentId)) return key;
+  if (key && isOwn(read, citationIn(key), documentId)) return key;
   const isListed = (own) => keysOf(citation).includes(citationKey(own));
   // Then the first one on the page may be another case's.
   const isDoubtful = read.doubtful.some(isListed) && !read.citations.some(isListed);

@@ -8,13 +8,13 @@ import { isAt, paths } from "./navigation.js";
 import { pageLines } from "./text.js";
 import { all, nameOf, PRESSED } from "./controls.js";
 import { citationsIn, keysOf } from "./citations.js";
-import { sameParties } from "./facts.js";
+import { sameParties } from "./parties.js";
 import { entryRows, isInEntry } from "./entries.js";
 import { idsIn, readResults, settle } from "./results.js";
 import { facets } from "./filters.js";
 import { sortChoices } from "./order.js";
 import { readDocument } from "./document.js";
-import { agrees, expectation, identityOf, judgmentOf, ownKeys } from "./identity.js";
+import { agrees, expectation, hasParties, identityOf, judgmentOf, ownKeys } from "./identity.js";
 
 /** Where a judgement is being read beside the list of results, or in its place. */
 function readingPane() {
@@ -44,7 +44,7 @@ export async function openStoredSource(source) {
   const list = await readResults();
   const keys = keysOf(expected.citation);
   const entry = list.find(({ doi }) => doi === expected.documentId) ??
-    list.find((each) => ownKeys(each).some((key) => keys.includes(key)));
+    list.find((each) => hasParties(each.title, expected) && ownKeys(each).some((key) => keys.includes(key)));
   if (!entry) return {};
 
   const before = openDocument()?.title;

@@ -111,6 +111,11 @@ export const wording = {
   },
 
   // Documents
+  // Not the "V." in "K. V. Rao v. State"
+  between: / -?(?:v|(?<!(?<!\S)\p{L}\.? )V)(?:\/?[sS]|ersus|ERSUS)?[.-]*(?= )/u,
+  address: /(?<!\S)(m\/s|messrs|mrs?|ms|smt|shri|sri|dr|prof|justice)\b\.?/gi,
+  // "… & Ors.", "… (Dead) by LRs", "…, In re"
+  besideParty: /[,(&]|\b(and|by|through|thr|rep)\b/i,
   // "V (2019) CPJ 12" is the fifth volume.
   parties: /\S\s+-?v(\/?s|ersus)?[.-]?\s+(?!\(\d{4}\))\S|^(in )?re\b:? \S|\S, in re\b/i,
   versus: /^\W*v(\/?s|ersus)?\W*$/i,
