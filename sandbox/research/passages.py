@@ -247,6 +247,12 @@ No usufruct survives<br>its owner.<br><br>3. The appeal fails.</div>""", HELD, (
 <p>[2] The usufruct ends with the lease.</p><p>[3] Our answer to the second question is no.</p>""",
      ("", "Rao, J.— These questions about a usufruct have been referred to us :"),
      ("", "2. Whether a usufruct can be sold by the tenant."), ("", "[2] The usufruct ends with the lease.")),
+    ("a judge's name on a line of its own", """
+<p>The Judgment of the Court was delivered by</p><p>G. Rao, J.—</p><p>1. Leave granted.</p>
+<p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>"""),
+    ("a member's name on a line of its own", """
+<h2>Order</h2><p>Heard.</p><p>G. RAO, MEMBER (JUDICIAL) :-</p><p>1. Leave granted.</p>
+<p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>"""),
     ("a quotation that is never closed", numbered(
         "The lease speaks of “the fruit of the trees.", "The usufruct ends with the lease.",
         "The owner calls it “his own”.", "No usufruct survives its owner."),

@@ -187,6 +187,11 @@ export const wording = {
     /^the judge?ment of the court was as follows\W*$/,
     /^(upon hearing\b.*|the court) (made|passed|delivered|pronounced) the following\b.{0,20}$/),
   author: /^(?!\(?per\b)[^—–:]{2,60}(, ?| )(a\.? ?)?(c\.? ?)?j\.? ?(\([^)]*\) ?)?[—–:-]+ ?\S.*\p{Ll}{2}/iu,
+  // The same on a line of its own
+  speaker: any(
+    /^[^—–:]{2,60}(, ?| )(a\.? ?)?(c\.? ?)?jj?\b\.? ?(\([^)]*\))?\W*$/,
+    /^[^—–:]{2,60}, ?((judicial|technical|accountant) )?(member|president|chairman)\b ?(\([^)]*\))?\W*$/,
+    /^(per )?(the )?(hon\W?ble )?(mrs?\.? |ms\.? |dr\.? )?(justice|lord|lady) [^—–:]{2,40}\W*$/),
   // Not the first to speak
   joining: /\bI (\w+ )?(agree|concur|differ|regret)\b|\bmy (lord|learned) (the )?(brother|sister|chief)\b/i,
   opening: any(
