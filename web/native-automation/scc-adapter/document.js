@@ -1,51 +1,13 @@
 // Takes a document apart, whether it is on screen or was only fetched.
 
 import { wording } from "./wording.js";
-import { BLOCKS, isProse, linesOf, tidy } from "./text.js";
-import { citationsIn, withoutCitations } from "./citations.js";
+import { isProse, tidy } from "./text.js";
+import { citationsIn, datesIn, withoutCitations } from "./citations.js";
 import { factsOf, ownPart, partiesIn } from "./facts.js";
 import { leadsToName } from "./doubt.js";
-import { enterSection, openerOf, QUOTATIONS, rankOf } from "./sections.js";
-import { hiddenWithin, hides } from "./styles.js";
+import { blocksOf } from "./blocks.js";
+import { enterSection, QUOTATIONS, rankOf } from "./sections.js";
 import { numbered, numberOf, numbersGoOn } from "./numbers.js";
-
-const FRAMEWORK = "nav, footer, [role=navigation], [role=contentinfo], [role=banner], body > header";
-
-/** Whether an element belongs to a document's text: folded parts and tabs do, what is hidden in a line does not. */
-function isText(element) {
-  const style = element.ownerDocument === document ? getComputedStyle(element) : element.style;
-  if (style?.textDecorationLine?.includes("line-through")) return false;
-  if (!element.matches(BLOCKS)) return !element.hidden && !hides(style);
-  const isHidden = element.hidden || style?.display === "none" || style?.visibility === "hidden";
-  return !isHidden || (!element.closest("p") && Boolean(openerOf(element)));
-}
-
-/** Whether a line goes on in the next: typed ones break off anywhere, and parties on either side of "versus". */
-function isBroken(text, next) {
-  const isVersus = (part) => wording.versus.test(part);
-  if (isVersus(text) || isVersus(next)) return false;
-  return /[([][^)\]]*$|,$|\b\p{Ll}{1,3}\.?$/u.test(text) || [text.split(" ").at(-1), next.split(" ")[0]].some(isVersus);
-}
-
-/** The texts of a document, each as long as its block goes on. */
-function blocksOf(root) {
-  const blocks = [];
-  const hidden = root.ownerDocument === document ? new Set() : hiddenWithin(root);
-  for (const { text, block, breaks } of linesOf(root, (element) => isText(element) && !hidden.has(element))) {
-    const last = blocks.at(-1);
-    // Some pages have no paragraphs, only line breaks.
-    const begins = breaks > 1 || (breaks && !block.matches("p") && /^\d{1,4}[.)] ?[^\d ]/.test(text));
-    if (last?.block === block && !begins) {
-      last.text += ` ${text}`;
-      const line = last.lines.at(-1);
-      if (breaks && !isBroken(line.text, text)) last.lines.push({ text, block });
-      else line.text += ` ${text}`;
-    } else if (!block.closest(FRAMEWORK)) {
-      blocks.push({ text, block, lines: [{ text, block }] });
-    }
-  }
-  return blocks;
-}
 
 const OPENS_QUOTATION = /^["“‘'«]/;
 const quotationMarks = ({ text }) => [...text.matchAll(/(“|(?<![^\s([—–:-])"(?=\S))|[”"]/g)];

@@ -54,8 +54,11 @@ export const sentenceWords = (text) =>
 /** Whether a text is made of sentences, or cut out of one, unlike what tells of a case. */
 export const isProse = (text) => /^(…|\.\.\.)|(…|\.\.\.)$/.test(text) || sentenceWords(text).length > 2;
 
-/** The lines that a person sees in an element, each with the block that holds it and the line breaks before it. */
-export function linesOf(root, isSeen = shown) {
+/**
+ * The lines that a person sees in an element, each with the block that holds it and the line breaks before it. What
+ * `isGap` names only keeps words apart.
+ */
+export function linesOf(root, isSeen = shown, isGap = () => false) {
   const lines = [];
   let line = null;
   let breaks = 0;
@@ -83,7 +86,8 @@ export function linesOf(root, isSeen = shown) {
         if (child.matches("br")) end();
         const follows = child.previousSibling?.nodeType === Node.ELEMENT_NODE;
         if (apart || (follows && !(line && goesOn(line, child)))) line = null;
-        visit(child, apart ? child : block, isRaised(child) ? raise : write);
+        if (isGap(child)) add(" ", block);
+        else visit(child, apart ? child : block, isRaised(child) ? raise : write);
         if (apart) line = null;
       }
     }

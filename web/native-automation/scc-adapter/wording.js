@@ -198,6 +198,10 @@ export const wording = {
     // "ORDER :— The petitioner drove.", "[Order per: A. Rao, Member]. - Heard."
     /^(judge?ment|order|\[order per\b[^\]]{0,60}\]) ?[.:][ —–-]*\S+ .*[^ :]{2}\.$/,
     /^[^—–:]{3,60}[.,] my lords, /),
+  // What unfolds the end of a paragraph
+  unfold: /^\W*((read|show|see|view) (more|on|all|the rest|full text)|more|expand|continue( reading)?|full text)\W*$/i,
+  // Where a page of the printed volume begins
+  pageMark: /^\W*page( no\.?)?: ?\d{1,5}\W*$/i,
   notice: /^(©|copyright (©|\(c\)|\d{4}|scc\b)|subscribe to|please (login|log in|sign in))/i,
   // Not in a sentence: whoever lets land can do so with all rights reserved.
   rights: /^copyright\b|\ball rights reserved\b/i,
