@@ -116,6 +116,18 @@ export function readDocument(root) {
 const roleIn = (line) => wording.role.exec(line?.text ?? "")?.[0];
 const isRole = (line) => Boolean(line) && roleIn(line) === line.text;
 
+/** What can stand above a party in the same part of the page. */
+const isCaption = ({ text }) => citationsIn(text).length > 0 || datesIn(text).length > 0 ||
+  [wording.caption, wording.caseNumber, wording.speaker].some((pattern) => pattern.test(text));
+
+/** Where a party begins that goes on to this line: an address can follow its name. */
+function startOfParty(lines, last, versus) {
+  const { block } = lines[last];
+  let first = last;
+  while (block !== versus.block && lines[first - 1]?.block === block && !isCaption(lines[first - 1])) --first;
+  return first;
+}
+
 /** Parties can stand on lines of their own, with "versus" between them, or "and" if their roles are told. */
 function joinParties(lines) {
   const at = lines.findIndex(({ text }, place) => wording.versus.test(text) ||
@@ -125,7 +137,7 @@ function joinParties(lines) {
   const above = lines.slice(0, at);
   const told = above.findLastIndex((line, place) => place >= at - 4 && roleIn(line));
   const party = told < 0 ? at - 1 : told;
-  const first = party && isRole(lines[party]) ? party - 1 : party;
+  const first = startOfParty(lines, party && isRole(lines[party]) ? party - 1 : party, lines[at]);
   const last = isRole(lines[at + 2]) ? at + 2 : at + 1;
   const names = [lines[first], lines[at + 1]].map(({ text }) => text.replace(wording.role, "").replace(/^\d+\. ?/, ""));
   return lines.toSpliced(first, last - first + 1, { text: names.join(" v. "), block: lines[at].block });

@@ -38,13 +38,15 @@ function ownTexts(texts, title) {
 
 /** The day of the decision, rather than the one on which it was reserved. */
 function decisionDate(texts) {
-  const dates = texts.flatMap((text, index) => {
+  // A colon can have a cell of its own.
+  const told = texts.filter((text) => !/^[^\p{L}\p{N}]+$/u.test(text));
+  const dates = told.flatMap((text, index) => {
     let from = 0;
     return [...text.matchAll(DATE)].map(({ 0: date, index: at }) => {
       const before = text.slice(from, at);
       from = at + date.length;
-      const above = texts[index - 1] ?? "";
-      const label = before.trim() || above.length > 40 || datesIn(above).length ? before : above;
+      const above = told[index - 1] ?? "";
+      const label = /\p{L}/u.test(before) || above.length > 40 || datesIn(above).length ? before : above;
       return { date, label: label + (/^ ?\([^)\d]*\)/.exec(text.slice(from)) ?? "") };
     });
   }).filter(({ label }) => !wording.notDecided.test(label));

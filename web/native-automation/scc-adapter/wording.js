@@ -114,6 +114,10 @@ export const wording = {
   // "V (2019) CPJ 12" is the fifth volume.
   parties: /\S\s+-?v(\/?s|ersus)?[.-]?\s+(?!\(\d{4}\))\S|^(in )?re\b:? \S|\S, in re\b/i,
   versus: /^\W*v(\/?s|ersus)?\W*$/i,
+  // What is no party above "versus"
+  caption: any(
+    /\b(court|tribunal|commission|jurisdiction)\b/,
+    /^\W*((non\W*)?reportable|coram|quorum|bench|before|present|in the matter)\b/),
   // Not the lawyer "for the appellant"
   role: new RegExp("[\\s.…_-]*(?<!\\bfor (the )?)\\b(appellant|petitioner|respondent|plaintiff|defendant|applicant|" +
     "accused|claimant|complainant)(s|\\(s\\))?\\W*$", "i"),
