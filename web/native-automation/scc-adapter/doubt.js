@@ -80,7 +80,7 @@ const yearIn = (text) => /(?<!\/)\b(1[89]|20)\d\d\b/.exec(text)?.[0];
  *   name for others,
  * 2 behind anything else,
  * 3 if that leads to the citation, or if it is a link, as to the next case in the volume.
- * `about` has the title of the case, the address to which it leads, and the day of the decision.
+ * `address` is where the title of the case leads, `date` the day of the decision.
  */
 export function citedIn(lines, texts, { title, address, date }) {
   // No report is older than its judgement.
