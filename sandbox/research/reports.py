@@ -264,5 +264,5 @@ CASES = (
     Report("a sign above the citation leads to a later case", "Kiran Gandhirajan v. State of Assam", "(2011) 51 SCC 940",
            **above("<p>⚠ (2016) 49 SCC 89</p>")),
     Report("an arrow leads to a later case", "Lalit Gandhirajan v. State of Assam", "(2011) 51 SCC 941",
-           top=below_title("<p><span>↩</span> (2016) 49 SCC 90</p>")),
+           row="<p>{court}, {day}</p>", top=below_title("<p><span>↩</span> (2016) 49 SCC 90</p>")),
 )
