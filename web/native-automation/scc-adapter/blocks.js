@@ -40,11 +40,11 @@ const isPageMark = (element) => !element.matches(BLOCKS) && wording.pageMark.tes
 function isCut(last, { text, block }) {
   const isApart = !last || [last, { block }].some(rankOf) ||
     Boolean(last.block.closest(QUOTATIONS)) !== Boolean(block.closest(QUOTATIONS));
-  const isListed = /^\W*(\d{1,4}|[a-z]|[ivx]+)[.)]/i.test(text);
+  const isListed = /^[^\p{L}\p{N}]*(\d{1,4}|\p{L}|[ivx]+)[.)]/iu.test(text);
   // "Orchard v." is no end.
-  const hasEnded = /([:;?!]|(?<!\b\p{L}{1,2})\.)[^\p{L}\p{N}]*$/u.test(last?.text);
+  const hasEnded = /([:;?!।]|(?<!\b\p{L}{1,2})\.)[^\p{L}\p{N}]*$/u.test(last?.text);
   if (isApart || isListed || hasEnded) return false;
-  return /^\p{Ll}/u.test(text) ||
+  return /^[\p{Ll}\p{Lo}]/u.test(text) ||
     (/[\p{L}\p{N},]$/u.test(last.text) && isProse(last.text) && !wording.delivered.test(last.text));
 }
 

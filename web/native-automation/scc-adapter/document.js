@@ -62,7 +62,8 @@ function partsOf(blocks) {
 
   for (const [index, each] of blocks.entries()) {
     const { text, block } = each;
-    const next = blocks[index + 1]?.text ?? "";
+    // A heading can be followed by the name of the judge who speaks.
+    const next = blocks.slice(index + 1, index + 3).find((below) => !wording.speaker.test(below.text))?.text ?? "";
     if (enterSection({ ...each, next }, open, (rank) => numbersGoOn(paragraphs, blocks.slice(index + 1), rank))) {
       isQuoted = quotationReader(quotations);
     } else if (/^\d{1,4}[.)]?$/.test(text)) {

@@ -38,14 +38,12 @@ function ownTexts(texts, title) {
 
 /** The day of the decision, rather than the one on which it was reserved. */
 function decisionDate(texts) {
-  // A colon can have a cell of its own.
-  const told = texts.filter((text) => !/^[^\p{L}\p{N}]+$/u.test(text));
-  const dates = told.flatMap((text, index) => {
+  const dates = texts.flatMap((text, index) => {
     let from = 0;
     return [...text.matchAll(DATE)].map(({ 0: date, index: at }) => {
       const before = text.slice(from, at);
       from = at + date.length;
-      const above = told[index - 1] ?? "";
+      const above = texts[index - 1] ?? "";
       const label = /\p{L}/u.test(before) || above.length > 40 || datesIn(above).length ? before : above;
       return { date, label: label + (/^ ?\([^)\d]*\)/.exec(text.slice(from)) ?? "") };
     });
@@ -70,10 +68,11 @@ function citationsOf(cited, named) {
 
 /** What the lines about a document tell of it, beside its title. `address` is where the title leads. */
 export function factsOf(about, title, address) {
-  const lines = about.filter(({ block }) => !isColumnName(block));
+  // The colon behind a label can stand in the next cell, or in one of its own.
+  const lines = about.filter(({ text, block }) => text !== ":" && !isColumnName(block));
   const texts = lines.map(({ text, block }) => {
     const column = columnName(block);
-    return column ? `${column}: ${text}` : text;
+    return column ? `${column}: ${text}` : text.replace(/^: ?/, "");
   });
   const own = ownTexts(texts, title);
   const cited = [

@@ -203,9 +203,11 @@ export const wording = {
     /^(judge?ment|order|\[order per\b[^\]]{0,60}\]) ?[.:][ —–-]*\S+ .*[^ :]{2}\.$/,
     /^[^—–:]{3,60}[.,] my lords, /),
   // What unfolds the end of a paragraph
-  unfold: /^\W*((read|show|see|view) (more|on|all|the rest|full text)|more|expand|continue( reading)?|full text)\W*$/i,
-  // Where a page of the printed volume begins
-  pageMark: /^\W*page( no\.?)?: ?\d{1,5}\W*$/i,
+  unfold: any(
+    /^\W*((read|show|see|view) (more|on|all|the rest)|more|expand|continue( reading)?)\W*$/,
+    /^\W*((read|show|see|view) )?(the )?(full|whole|complete) (text|paragraph|judge?ment|order)\W*$/),
+  // Where a page of the printed volume begins, or that of a certified copy, as in "RFA 12/2016 Page 1 of 3"
+  pageMark: /^\W*page( no\.?)?: ?\d{1,5}\W*$|^(.{2,40}\d\/\d{4}\W*)?page \d+ of \d+\W*$/i,
   notice: /^(©|copyright (©|\(c\)|\d{4}|scc\b)|subscribe to|please (login|log in|sign in))/i,
   // Not in a sentence: whoever lets land can do so with all rights reserved.
   rights: /^copyright\b|\ball rights reserved\b/i,
