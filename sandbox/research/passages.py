@@ -316,7 +316,8 @@ The tenant keeps the usufruct<span>...</span><span hidden> until he is paid for 
     ("pages of the printed volume that begin within sentences", """
 <h2>Judgment</h2><p>1. The usufruct ends</p><p>Page: 1441</p><p>with the lease.</p>
 <p>2. No usufruct<b>Page: 1442</b>survives its owner, as is said at <b>Page: 23</b> of the paper book.</p>
-<div>3. The usufruct was sold by the High<br><br>Page: 1443<br><br>Court.<br>4. The usufruct has a price of its own.</div>
+<div>3. The usufruct was sold by the High<br><br>Page: 1443<br><br>Court.<br>
+4. The usufruct has a price of its own.</div>
 <p>Page: 1444</p><p>Nobody has paid</p><p>RFA 12/2016 Page 2 of 3</p><p>for the usufruct.</p>""",
      ("1", "The usufruct ends with the lease."),
      ("2", "No usufruct survives its owner, as is said at Page: 23 of the paper book."),
