@@ -58,6 +58,9 @@ whatever was done in earlier years and whoever planted the trees</p>
       "has come to its end, whatever was done in earlier years and whoever planted the trees"), HELD),
     ("a judge's name in place of a heading", """
 <p><b>Rao, C.J.</b>— Leave granted.</p><p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>"""),
+    ("a lord's name in place of a heading", """
+<p>LORD RAO.—The usufruct of the land was let in 1896.</p><p>The usufruct ends with the lease.</p>""",
+     ("", "LORD RAO.—The usufruct of the land was let in 1896."), ("", "The usufruct ends with the lease.")),
     ("a judge's name after the headnotes", """
 <h2>Headnotes</h2><p>Property - Lease - Trees</p><p><b>Rao, J.</b>— Leave granted.</p>
 <p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>"""),

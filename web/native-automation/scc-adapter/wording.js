@@ -190,7 +190,8 @@ export const wording = {
       "(delivered|pronounced|read)( by\\b|\\W*$)"),
     /^the judge?ment of the court was as follows\W*$/,
     /^(upon hearing\b.*|the court) (made|passed|delivered|pronounced) the following\b.{0,20}$/),
-  author: /^(?!\(?per\b)[^—–:]{2,60}(, ?| )(a\.? ?)?(c\.? ?)?j\.? ?(\([^)]*\) ?)?[—–:-]+ ?\S.*\p{Ll}{2}/iu,
+  author: new RegExp("^(?!\\(?per\\b)([^—–:]{2,60}(, ?| )(a\\.? ?)?(c\\.? ?)?j\\.? ?(\\([^)]*\\) ?)?[—–:-]+|" +
+    "(lord|sir|mr\\.? justice) [^—–:.]{2,40}(\\. ?[—–-]+|:[—–-]*)) ?\\S.*\\p{Ll}{2}", "iu"),
   // The same on a line of its own
   speaker: any(
     /^[^—–:]{2,60}(, ?| )(a\.? ?)?(c\.? ?)?jj?\b\.? ?(\([^)]*\))?\W*$/,
