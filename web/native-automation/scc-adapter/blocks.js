@@ -33,8 +33,8 @@ function isBroken(text, next) {
 }
 
 /** Whether an element in a line only tells that a page of the printed volume begins, as no reference to one does. */
-const isPageMark = (element) => !element.matches(BLOCKS) && wording.pageMark.test(element.textContent) &&
-  !element.closest("a[href]") && !/\b(at|on|from|see|vide)\W*$/i.test(element.previousSibling?.data ?? "");
+const isPageMark = (element, before) => !element.matches(BLOCKS) && wording.pageMark.test(element.textContent) &&
+  !element.closest("a[href]") && !/\b(at|on|from|see|vide)\W*$/i.test(before);
 
 /** Whether a sentence goes on below the mark of a page. */
 function isCut(last, { text, block }) {
@@ -54,11 +54,11 @@ export function blocksOf(root) {
   let mark = null;
   for (const line of linesOf(root, textFilter(root), isPageMark)) {
     const { text, block } = line;
-    if (wording.pageMark.test(text)) {
+    const last = blocks.at(-1);
+    if (wording.pageMark.test(text) && (line.breaks || last?.end !== block)) {
       mark = line;
       continue;
     }
-    const last = blocks.at(-1);
     const goesOn = mark && isCut(last, line);
     const breaks = Math.max(line.breaks, mark?.breaks ?? 0);
     mark = null;

@@ -55,8 +55,8 @@ export const sentenceWords = (text) =>
 export const isProse = (text) => /^(…|\.\.\.)|(…|\.\.\.)$/.test(text) || sentenceWords(text).length > 2;
 
 /**
- * The lines that a person sees in an element, each with the block that holds it and the line breaks before it. What
- * `isGap` names only keeps words apart.
+ * The lines that a person sees in an element, each with the block that holds it and the line breaks before it. An
+ * element only keeps words apart if `isGap` says so of it and of the text before it.
  */
 export function linesOf(root, isSeen = shown, isGap = () => false) {
   const lines = [];
@@ -80,14 +80,15 @@ export function linesOf(root, isSeen = shown, isGap = () => false) {
           if (place) end();
           add(text, block);
         }
+      } else if (child.nodeType === Node.ELEMENT_NODE && isGap(child, line?.text ?? "")) {
+        add(" ", block);
       } else if (child.nodeType === Node.ELEMENT_NODE && !child.matches(SILENT) && isSeen(child)) {
         // Two elements side by side without a word between them are two things, such as a court and a date.
         const apart = child.matches(BLOCKS);
         if (child.matches("br")) end();
         const follows = child.previousSibling?.nodeType === Node.ELEMENT_NODE;
         if (apart || (follows && !(line && goesOn(line, child)))) line = null;
-        if (isGap(child)) add(" ", block);
-        else visit(child, apart ? child : block, isRaised(child) ? raise : write);
+        visit(child, apart ? child : block, isRaised(child) ? raise : write);
         if (apart) line = null;
       }
     }
