@@ -262,6 +262,10 @@ CASES = (
            top="<p>{citation}</p><p>{court}<br>Revision Petition No. 12 of 2016<br>HARYANA ESTATE OFFICE<br>"
                "THROUGH ITS MANAGER<br>SECTOR 6, PANCHKULA, HARYANA</p><p>Vs.</p>"
                "<p>DHARAM MIRAJDAR<br>VILLAGE DEVPURA</p><p>{day}</p>"),
+    Report("roles above the parties", "MEERA GANDHIRAJAN v. THE COLLECTOR", "2019 SCC Ker 9126", "Kerala High Court",
+           (2019, 8, 14),
+           top="<p>{citation}</p><p>PETITIONER/S:</p><p>MEERA GANDHIRAJAN<br>DEVPURA HOUSE, PIN - 682001</p>"
+               "<p>BY ADV. SRI. R. RAO</p><p>Vs.</p><p>RESPONDENT/S:</p><p>THE COLLECTOR<br>DEVPURA</p><p>{day}</p>"),
     Report("a sign leads to a later case", "Kiran Gandhirajan v. State of Assam", "(2011) 51 SCC 940",
            **above("<p>⚠ (2016) 49 SCC 89</p>")),
     Report("an arrow leads to a later case", "Lalit Gandhirajan v. State of Assam", "(2011) 51 SCC 941",

@@ -45,7 +45,7 @@ function isCut(last, { text, block }) {
   const hasEnded = /([:;?!।]|(?<!\b\p{L}{1,2})\.)[^\p{L}\p{N}]*$/u.test(last?.text);
   if (isApart || isListed || hasEnded) return false;
   return /^[\p{Ll}\p{Lo}]/u.test(text) ||
-    (/[\p{L}\p{N},]$/u.test(last.text) && isProse(last.text) && !wording.delivered.test(last.text));
+    (/[\p{L}\p{N},.]$/u.test(last.text) && isProse(last.text) && !wording.delivered.test(last.text));
 }
 
 /** The texts of a document, each as long as its block goes on. */

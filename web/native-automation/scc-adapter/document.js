@@ -116,6 +116,8 @@ export function readDocument(root) {
 
 const roleIn = (line) => wording.role.exec(line?.text ?? "")?.[0];
 const isRole = (line) => Boolean(line) && roleIn(line) === line.text;
+/** "PETITIONER:" stands above the party, "… Petitioner" below it. */
+const isLabel = (line) => isRole(line) && line.text.endsWith(":");
 
 /** What can stand above a party in the same part of the page. */
 const isCaption = ({ text }) => citationsIn(text).length > 0 || datesIn(text).length > 0 ||
@@ -138,9 +140,11 @@ function joinParties(lines) {
   const above = lines.slice(0, at);
   const told = above.findLastIndex((line, place) => place >= at - 4 && roleIn(line));
   const party = told < 0 ? at - 1 : told;
-  const first = startOfParty(lines, party && isRole(lines[party]) ? party - 1 : party, lines[at]);
-  const last = isRole(lines[at + 2]) ? at + 2 : at + 1;
-  const names = [lines[first], lines[at + 1]].map(({ text }) => text.replace(wording.role, "").replace(/^\d+\. ?/, ""));
+  const label = above.slice(0, -1).findLastIndex(isLabel);
+  const first = label < 0 ? startOfParty(lines, party && isRole(lines[party]) ? party - 1 : party, lines[at]) : label + 1;
+  const second = isLabel(lines[at + 1]) && lines[at + 2] ? at + 2 : at + 1;
+  const last = isRole(lines[second + 1]) ? second + 1 : second;
+  const names = [lines[first], lines[second]].map(({ text }) => text.replace(wording.role, "").replace(/^\d+\. ?/, ""));
   return lines.toSpliced(first, last - first + 1, { text: names.join(" v. "), block: lines[at].block });
 }
 

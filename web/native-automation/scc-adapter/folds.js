@@ -1,7 +1,7 @@
 // The ends of paragraphs that a page folds behind a link or button such as "Read more".
 
 import { wording } from "./wording.js";
-import { BLOCKS, tidy } from "./text.js";
+import { BLOCKS, isProse, tidy } from "./text.js";
 
 const CONTROLS = "a, button, label, [role=button], [onclick]";
 
@@ -45,6 +45,8 @@ export function foldsIn(root, isHidden) {
     const end = isLast && partsBefore(opener).findLast(isHidden);
     if (!end) continue;
     signs.add(opener);
+    // It can open a menu instead.
+    if (end.querySelector(CONTROLS) && !isProse(end.textContent)) continue;
     for (let each = end; each && isHidden(each); each = end.matches(BLOCKS) && each.previousElementSibling) {
       folded.add(each);
     }

@@ -120,7 +120,7 @@ export const wording = {
     /^\W*((non\W*)?reportable|coram|quorum|bench|before|present|in the matter)\b/),
   // Not the lawyer "for the appellant"
   role: new RegExp("[\\s.…_-]*(?<!\\bfor (the )?)\\b(appellant|petitioner|respondent|plaintiff|defendant|applicant|" +
-    "accused|claimant|complainant)(s|\\(s\\))?\\W*$", "i"),
+    "accused|claimant|complainant)(s|\\(s\\)|/s)?\\W*$", "i"),
   // What leads from a case to others, as in "Overruled by (2005) 1 SCC 1". "|" stands for a citation.
   otherCases: new RegExp(
     "\\b((overrul|revers|affirm|approv|disapprov|follow|distinguish|explain|consider|doubt|dissent)[a-z]*|" +
