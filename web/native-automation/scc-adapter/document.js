@@ -123,11 +123,16 @@ const isLabel = (line) => isRole(line) && line.text.endsWith(":");
 const isCaption = ({ text }) => citationsIn(text).length > 0 || datesIn(text).length > 0 ||
   [wording.caption, wording.caseNumber, wording.speaker].some((pattern) => pattern.test(text));
 
-/** Where a party begins that goes on to this line: an address can follow its name. */
-function startOfParty(lines, last, versus) {
-  const { block } = lines[last];
-  let first = last;
-  while (block !== versus.block && lines[first - 1]?.block === block && !isCaption(lines[first - 1])) --first;
+/** The place of the first party's name: below its role, or above its address, its lawyer and its role. */
+function firstParty(lines, versus) {
+  const above = lines.slice(0, versus);
+  const label = above.slice(0, -1).findLastIndex(isLabel);
+  if (label >= 0) return label + 1;
+  const told = above.findLastIndex((line, place) => place >= versus - 4 && roleIn(line));
+  const party = told < 0 ? versus - 1 : told;
+  let first = party && isRole(lines[party]) ? party - 1 : party;
+  const { block } = lines[first];
+  while (block !== lines[versus].block && lines[first - 1]?.block === block && !isCaption(lines[first - 1])) --first;
   return first;
 }
 
@@ -136,12 +141,7 @@ function joinParties(lines) {
   const at = lines.findIndex(({ text }, place) => wording.versus.test(text) ||
     (/^\W*and\W*$/i.test(text) && roleIn(lines[place - 1]) && lines.slice(place + 1, place + 3).some(roleIn)));
   if (at < 1 || at + 1 === lines.length) return lines;
-  // A lawyer or an address can follow a party, and its role can stand alone.
-  const above = lines.slice(0, at);
-  const told = above.findLastIndex((line, place) => place >= at - 4 && roleIn(line));
-  const party = told < 0 ? at - 1 : told;
-  const label = above.slice(0, -1).findLastIndex(isLabel);
-  const first = label < 0 ? startOfParty(lines, party && isRole(lines[party]) ? party - 1 : party, lines[at]) : label + 1;
+  const first = firstParty(lines, at);
   const second = isLabel(lines[at + 1]) && lines[at + 2] ? at + 2 : at + 1;
   const last = isRole(lines[second + 1]) ? second + 1 : second;
   const names = [lines[first], lines[second]].map(({ text }) => text.replace(wording.role, "").replace(/^\d+\. ?/, ""));
