@@ -58,6 +58,9 @@ whatever was done in earlier years and whoever planted the trees</p>
       "has come to its end, whatever was done in earlier years and whoever planted the trees"), HELD),
     ("a judge's name in place of a heading", """
 <p><b>Rao, C.J.</b>— Leave granted.</p><p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>"""),
+    ("a lord's name in place of a heading", """
+<p>LORD RAO.—The usufruct of the land was let in 1896.</p><p>The usufruct ends with the lease.</p>""",
+     ("", "LORD RAO.—The usufruct of the land was let in 1896."), ("", "The usufruct ends with the lease.")),
     ("a judge's name after the headnotes", """
 <h2>Headnotes</h2><p>Property - Lease - Trees</p><p><b>Rao, J.</b>— Leave granted.</p>
 <p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>"""),
@@ -247,6 +250,16 @@ No usufruct survives<br>its owner.<br><br>3. The appeal fails.</div>""", HELD, (
 <p>[2] The usufruct ends with the lease.</p><p>[3] Our answer to the second question is no.</p>""",
      ("", "Rao, J.— These questions about a usufruct have been referred to us :"),
      ("", "2. Whether a usufruct can be sold by the tenant."), ("", "[2] The usufruct ends with the lease.")),
+    ("a judge's name on a line of its own", """
+<p>The Judgment of the Court was delivered by</p><p>G. Rao, J.—</p><p>1. Leave granted.</p>
+<p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>"""),
+    ("a member's name on a line of its own", """
+<h2>Order</h2><p>Heard.</p><p>G. RAO, MEMBER (JUDICIAL) :-</p><p>1. Leave granted.</p>
+<p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>"""),
+    ("a judge's name between the heading and the first paragraph", """
+<p>J U D G M E N T</p><p>G. RAO, J.</p><p>The usufruct of the land was let in 1996.</p>
+<p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>""",
+     ("", "The usufruct of the land was let in 1996."), HELD),
     ("a quotation that is never closed", numbered(
         "The lease speaks of “the fruit of the trees.", "The usufruct ends with the lease.",
         "The owner calls it “his own”.", "No usufruct survives its owner."),
@@ -288,6 +301,32 @@ The usufruct <span class="tip">see the glossary</span> ends <span class="link">w
 <div class="late"><p>3. There is no usufruct of a right of way.</p></div>""",
      ("1", "The usufruct ends with the lease."), ("2", "No usufruct survives its owner."),
      ("3", "There is no usufruct of a right of way.")),
+    ("ends of paragraphs that are folded", """
+<style>.rest {{ display: none }}</style>""" + numbered("""
+The usufruct ends with the lease <span class="rest">only if the owner has given notice.</span> <a href="#">Read more</a>
+""", """
+The tenant keeps the usufruct<span>...</span><span hidden> until he is paid for the trees.</span>""") + """
+<button>Show more</button>
+<p><span>3. No usufruct…</span><span style="display: none">3. No usufruct survives its owner.</span>
+<span>[Read more]</span></p>
+<p>4. A usufruct has a price.<span class="rest"> See the glossary.</span> <a href="/glossary">Read more</a></p>
+<p>5. A usufruct of the land gives no <span class="rest">Page 7</span> <span>more</span></p>
+<p>6. The usufruct <span class="rest">a right to fruit</span> <a href="#">more</a> was sold to the owner.</p>
+<p>7. The owner has sold the usufruct. <span hidden><a href="#">Copy</a></span> <a href="#">More</a></p>""",
+     ("1", "The usufruct ends with the lease only if the owner has given notice."),
+     ("2", "The tenant keeps the usufruct until he is paid for the trees."), ("3", "No usufruct survives its owner."),
+     ("4", "A usufruct has a price. Read more"), ("5", "A usufruct of the land gives no more"),
+     ("6", "The usufruct more was sold to the owner."), ("7", "The owner has sold the usufruct.")),
+    ("pages of the printed volume that begin within sentences", """
+<h2>Judgment</h2><p>1. The usufruct ends</p><p>Page: 1441</p><p>with the lease.</p>
+<p>2. No usufruct<b>Page: 1442</b>survives its owner, as is said at <b>Page: 23</b> of the paper book.</p>
+<div>3. The usufruct was sold by the High<br><br>Page: 1443<br><br>Court.<br>
+4. The usufruct has a price of its own.</div>
+<p>Page: 1444</p><p>Nobody has paid</p><p>RFA 12/2016 Page 2 of 3</p><p>for the usufruct.</p>""",
+     ("1", "The usufruct ends with the lease."),
+     ("2", "No usufruct survives its owner, as is said at Page: 23 of the paper book."),
+     ("3", "The usufruct was sold by the High Court."), ("4", "The usufruct has a price of its own."),
+     ("", "Nobody has paid for the usufruct.")),
     ("a court that does not subscribe to a view", numbered(
         "It was held that a usufruct outlives the lease.",
         "We are unable to subscribe to the view that a usufruct outlives the lease.") + """

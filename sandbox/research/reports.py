@@ -256,4 +256,22 @@ CASES = (
            top="<p>{citation}</p><p>In the matter of an application under Article 226 of the Constitution</p>"
                "<p>Irfan Gandhirajan .. Petitioner</p><p>-Vs-</p><p>1. State of Assam</p><p>2. The Collector</p>"
                "<p>{day}</p>"),
+    Report("the day of a hearing behind a colon", "Jaya Gandhirajan v. Estate Office", "2017 SCC HRERA 9124",
+           "Haryana Real Estate Authority", (2017, 3, 9), row="<p>{citation}</p>",
+           top="<p>{citation}</p><h1>{title}</h1><table><tr><td>Court</td><td>:</td><td>{court}</td></tr>"
+               "<tr><td>Date of hearing</td><td>: 21/02/2017</td></tr><tr><td>Date of order</td><td>: {day}</td></tr>"
+               "</table>"),
+    Report("addresses of the parties", "HARYANA ESTATE OFFICE v. DHARAM MIRAJDAR", "2017 SCC NCC 9125",
+           "National Consumer Commission", (2017, 3, 9),
+           top="<p>{citation}</p><p>{court}<br>Revision Petition No. 12 of 2016<br>HARYANA ESTATE OFFICE<br>"
+               "THROUGH ITS MANAGER<br>SECTOR 6, PANCHKULA, HARYANA</p><p>Vs.</p>"
+               "<p>DHARAM MIRAJDAR<br>VILLAGE DEVPURA</p><p>{day}</p>"),
+    Report("roles above the parties", "MEERA GANDHIRAJAN v. THE COLLECTOR", "2019 SCC Ker 9126", "Kerala High Court",
+           (2019, 8, 14),
+           top="<p>{citation}</p><p>PETITIONER/S:</p><p>MEERA GANDHIRAJAN<br>DEVPURA HOUSE, PIN - 682001</p>"
+               "<p>BY ADV. SRI. R. RAO</p><p>Vs.</p><p>RESPONDENT/S:</p><p>THE COLLECTOR<br>DEVPURA</p><p>{day}</p>"),
+    Report("a sign leads to a later case", "Kiran Gandhirajan v. State of Assam", "(2011) 51 SCC 940",
+           **above("<p>⚠ (2016) 49 SCC 89</p>")),
+    Report("an arrow leads to a later case", "Lalit Gandhirajan v. State of Assam", "(2011) 51 SCC 941",
+           row="<p>{court}, {day}</p>", top=below_title("<p><span>↩</span> (2016) 49 SCC 90</p>")),
 )

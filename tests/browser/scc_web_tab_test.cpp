@@ -2,9 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <regex>
+
 #include "browser/scc_pdf_request.h"
 #include "core/desktop_failure.h"
 #include "core/offline_error.h"
+#include "places.h"
 #include "platform/files.h"
 #include "support/in_page.h"
 #include "support/played_clock.h"
@@ -118,6 +121,21 @@ TEST_F(WebTab, GivesMessagesToTheScriptThatOnlyTheProgramSees) {
   tab = newTab("this is no script");
   open("/");
   EXPECT_EQ(failureOf(), kGeneral);
+}
+
+/// They stand in the page script and in the program. One that differs would silently become the general text.
+TEST_F(WebTab, ShowsPeopleWhatThePageScriptMeansForThem) {
+  open("/");
+  const std::string answers(
+      textOf(readFile(VELMOR_SOURCE "/web/native-automation/scc-adapter/answers.js", 10'000)));
+  const std::regex quoted(R"re(: "([^"]+)")re");
+  const std::sregex_iterator begin(answers.begin(), answers.end(), quoted);
+  const std::sregex_iterator end;
+  EXPECT_NE(begin, end);
+  for (auto each = begin; each != end; ++each) {
+    const auto text = (*each)[1].str();
+    EXPECT_EQ(failureOf({{"fail", text}}), text);
+  }
 }
 
 TEST_F(WebTab, EndsCallsWithTheirPageButHearsWhatItSaysOnLeaving) {

@@ -302,6 +302,26 @@ TEST_F(ResearchScript, ReadsDocumentsInTheirOwnEncoding) {
             "The “breach” – if any – is proved.");
 }
 
+TEST_F(ResearchScript, ReadsALongJudgementBeforeItsPageCountsAsHung) {
+  const TemporaryFolder folder;
+  const auto page = folder.path() / "page";
+  std::ofstream text(page);
+  text << "<style>.page { display: none }</style><h1>Applicant v. State</h1><p>(2019) 4 SCC 501</p>"
+          "<h2>Judgment</h2><div>";
+  for (int number = 1; number <= 6'000; ++number) {
+    text << number << ". The breach <span class=page>Page " << number
+         << "</span> is proved beyond doubt.<br>";
+  }
+  text.close();
+  site.pages["/Members/NoteView.aspx"] = page;
+  open(kResults);
+  const auto start = std::chrono::steady_clock::now();
+  const auto answer = ask("SCC_EXTRACT_RESULTS", {{"query", "breach"}, {"topDocuments", 1}});
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(30));
+  EXPECT_EQ(answer["resultConsolidation"]["matches"][0]["matchingParagraphs"][1]["text"],
+            "The breach is proved beyond doubt.");
+}
+
 TEST_F(ResearchScript, TellsHowFarItHasReadAndThatItGotNothing) {
   site.pages["/Members/NoteView.aspx"] = kSite + "citation.html";  // No document.
   open(kResults);

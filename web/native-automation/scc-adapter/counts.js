@@ -1,16 +1,19 @@
 // Which of the numbers that paragraphs bear run through the whole text. Others belong to lists, tables and quotations.
 
 import { wording } from "./wording.js";
-import { isProse } from "./text.js";
+import { isProse, sentenceWords } from "./text.js";
 
 // What speaks against a count, measured in paragraphs: a missing number, or one that may be quoted…
 const DOUBT = 2;
 // … and that it may be a list, few of which have more items.
 const LIST = 12;
 
+/** Whether a text only names the judge who speaks below it, as "G. Rao, J. (for himself)—" does. */
+const namesSpeaker = (text) => wording.speaker.test(text) && !sentenceWords(text.replace(/\(.*\)/, "")).length;
+
 /** Whether a list or a quotation follows a text. The first line can also tell who speaks. */
 const announces = ({ text }, place) => wording.schedule.test(text) ||
-  (/[:—–]| -/.test(text.split(/[\p{L}\p{N}]/u).at(-1)) &&
+  (/[:—–]| -/.test(text.split(/[\p{L}\p{N}]/u).at(-1)) && !namesSpeaker(text) &&
     (place > 0 || (isProse(text) && !wording.delivered.test(text))));
 
 const sentencesIn = (paragraphs) => paragraphs.filter(({ text }) => isProse(text)).length;

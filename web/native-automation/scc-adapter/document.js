@@ -1,51 +1,13 @@
 // Takes a document apart, whether it is on screen or was only fetched.
 
 import { wording } from "./wording.js";
-import { BLOCKS, isProse, linesOf, tidy } from "./text.js";
-import { citationsIn, withoutCitations } from "./citations.js";
+import { isProse, tidy } from "./text.js";
+import { citationsIn, datesIn, withoutCitations } from "./citations.js";
 import { factsOf, ownPart, partiesIn } from "./facts.js";
 import { leadsToName } from "./doubt.js";
-import { enterSection, openerOf, QUOTATIONS, rankOf } from "./sections.js";
-import { hiddenWithin, hides } from "./styles.js";
+import { blocksOf } from "./blocks.js";
+import { enterSection, QUOTATIONS, rankOf } from "./sections.js";
 import { numbered, numberOf, numbersGoOn } from "./numbers.js";
-
-const FRAMEWORK = "nav, footer, [role=navigation], [role=contentinfo], [role=banner], body > header";
-
-/** Whether an element belongs to a document's text: folded parts and tabs do, what is hidden in a line does not. */
-function isText(element) {
-  const style = element.ownerDocument === document ? getComputedStyle(element) : element.style;
-  if (style?.textDecorationLine?.includes("line-through")) return false;
-  if (!element.matches(BLOCKS)) return !element.hidden && !hides(style);
-  const isHidden = element.hidden || style?.display === "none" || style?.visibility === "hidden";
-  return !isHidden || (!element.closest("p") && Boolean(openerOf(element)));
-}
-
-/** Whether a line goes on in the next: typed ones break off anywhere, and parties on either side of "versus". */
-function isBroken(text, next) {
-  const isVersus = (part) => wording.versus.test(part);
-  if (isVersus(text) || isVersus(next)) return false;
-  return /[([][^)\]]*$|,$|\b\p{Ll}{1,3}\.?$/u.test(text) || [text.split(" ").at(-1), next.split(" ")[0]].some(isVersus);
-}
-
-/** The texts of a document, each as long as its block goes on. */
-function blocksOf(root) {
-  const blocks = [];
-  const hidden = root.ownerDocument === document ? new Set() : hiddenWithin(root);
-  for (const { text, block, breaks } of linesOf(root, (element) => isText(element) && !hidden.has(element))) {
-    const last = blocks.at(-1);
-    // Some pages have no paragraphs, only line breaks.
-    const begins = breaks > 1 || (breaks && !block.matches("p") && /^\d{1,4}[.)] ?[^\d ]/.test(text));
-    if (last?.block === block && !begins) {
-      last.text += ` ${text}`;
-      const line = last.lines.at(-1);
-      if (breaks && !isBroken(line.text, text)) last.lines.push({ text, block });
-      else line.text += ` ${text}`;
-    } else if (!block.closest(FRAMEWORK)) {
-      blocks.push({ text, block, lines: [{ text, block }] });
-    }
-  }
-  return blocks;
-}
 
 const OPENS_QUOTATION = /^["“‘'«]/;
 const quotationMarks = ({ text }) => [...text.matchAll(/(“|(?<![^\s([—–:-])"(?=\S))|[”"]/g)];
@@ -100,7 +62,8 @@ function partsOf(blocks) {
 
   for (const [index, each] of blocks.entries()) {
     const { text, block } = each;
-    const next = blocks[index + 1]?.text ?? "";
+    // A heading can be followed by the name of the judge who speaks.
+    const next = blocks.slice(index + 1, index + 3).find((below) => !wording.speaker.test(below.text))?.text ?? "";
     if (enterSection({ ...each, next }, open, (rank) => numbersGoOn(paragraphs, blocks.slice(index + 1), rank))) {
       isQuoted = quotationReader(quotations);
     } else if (/^\d{1,4}[.)]?$/.test(text)) {
@@ -153,19 +116,35 @@ export function readDocument(root) {
 
 const roleIn = (line) => wording.role.exec(line?.text ?? "")?.[0];
 const isRole = (line) => Boolean(line) && roleIn(line) === line.text;
+/** "PETITIONER:" stands above the party, "… Petitioner" below it. */
+const isLabel = (line) => isRole(line) && line.text.endsWith(":");
+
+/** What can stand above a party in the same part of the page. */
+const isCaption = ({ text }) => citationsIn(text).length > 0 || datesIn(text).length > 0 ||
+  [wording.caption, wording.caseNumber, wording.speaker].some((pattern) => pattern.test(text));
+
+/** The place of the first party's name: below its role, or above its address, its lawyer and its role. */
+function firstParty(lines, versus) {
+  const above = lines.slice(0, versus);
+  const label = above.slice(0, -1).findLastIndex(isLabel);
+  if (label >= 0) return label + 1;
+  const told = above.findLastIndex((line, place) => place >= versus - 4 && roleIn(line));
+  const party = told < 0 ? versus - 1 : told;
+  let first = party && isRole(lines[party]) ? party - 1 : party;
+  const { block } = lines[first];
+  while (block !== lines[versus].block && lines[first - 1]?.block === block && !isCaption(lines[first - 1])) --first;
+  return first;
+}
 
 /** Parties can stand on lines of their own, with "versus" between them, or "and" if their roles are told. */
 function joinParties(lines) {
   const at = lines.findIndex(({ text }, place) => wording.versus.test(text) ||
     (/^\W*and\W*$/i.test(text) && roleIn(lines[place - 1]) && lines.slice(place + 1, place + 3).some(roleIn)));
   if (at < 1 || at + 1 === lines.length) return lines;
-  // A lawyer or an address can follow a party, and its role can stand alone.
-  const above = lines.slice(0, at);
-  const told = above.findLastIndex((line, place) => place >= at - 4 && roleIn(line));
-  const party = told < 0 ? at - 1 : told;
-  const first = party && isRole(lines[party]) ? party - 1 : party;
-  const last = isRole(lines[at + 2]) ? at + 2 : at + 1;
-  const names = [lines[first], lines[at + 1]].map(({ text }) => text.replace(wording.role, "").replace(/^\d+\. ?/, ""));
+  const first = firstParty(lines, at);
+  const second = isLabel(lines[at + 1]) && lines[at + 2] ? at + 2 : at + 1;
+  const last = isRole(lines[second + 1]) ? second + 1 : second;
+  const names = [lines[first], lines[second]].map(({ text }) => text.replace(wording.role, "").replace(/^\d+\. ?/, ""));
   return lines.toSpliced(first, last - first + 1, { text: names.join(" v. "), block: lines[at].block });
 }
 

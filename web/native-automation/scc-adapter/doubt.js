@@ -67,6 +67,9 @@ function strangeIn(text, title) {
     wordsIn(each.replace(wording.labels.citation, "")).some((word) => !own.has(word) && !wording.beside.test(word)));
 }
 
+// A warning or an arrow, which can stand alone for "overruled by"
+const SIGN = /\p{So}|[\u2190-\u21ff]/u;
+
 // Not the number in "MANU/SC/1845/2003"
 const yearIn = (text) => /(?<!\/)\b(1[89]|20)\d\d\b/.exec(text)?.[0];
 
@@ -77,7 +80,7 @@ const yearIn = (text) => /(?<!\/)\b(1[89]|20)\d\d\b/.exec(text)?.[0];
  *   name for others,
  * 2 behind anything else,
  * 3 if that leads to the citation, or if it is a link, as to the next case in the volume.
- * `about` has the title of the case, the address to which it leads, and the day of the decision.
+ * `address` is where the title of the case leads, `date` the day of the decision.
  */
 export function citedIn(lines, texts, { title, address, date }) {
   // No report is older than its judgement.
@@ -88,7 +91,7 @@ export function citedIn(lines, texts, { title, address, date }) {
     const leading = `${besideIn(block)} | ${before}`;
     if ([leading, above].some((each) => isStrange(each) && wording.leadsOn.test(each))) return 3;
     if ([...block.querySelectorAll("a[href]:not([href^='#'])")].some(leadsAway)) return 3;
-    if (isStrange(leading)) return 2;
+    if (isStrange(leading) || SIGN.test(leading)) return 2;
     if (!strangeIn(leading, title).length && !isStrange(above) && !isStrange(text)) return 0;
     return isOlder(citation) ? 2 : 1;
   };

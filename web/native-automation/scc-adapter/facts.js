@@ -38,7 +38,7 @@ function decisionDate(texts) {
       const before = text.slice(from, at);
       from = at + date.length;
       const above = texts[index - 1] ?? "";
-      const label = before.trim() || above.length > 40 || datesIn(above).length ? before : above;
+      const label = /\p{L}/u.test(before) || above.length > 40 || datesIn(above).length ? before : above;
       return { date, label: label + (/^ ?\([^)\d]*\)/.exec(text.slice(from)) ?? "") };
     });
   }).filter(({ label }) => !wording.notDecided.test(label));
@@ -62,10 +62,11 @@ function citationsOf(cited, named) {
 
 /** What the lines about a document tell of it, beside its title. `address` is where the title leads. */
 export function factsOf(about, title, address) {
-  const lines = about.filter(({ block }) => !isColumnName(block));
+  // The colon behind a label can stand in the next cell, or in one of its own.
+  const lines = about.filter(({ text, block }) => text !== ":" && !isColumnName(block));
   const texts = lines.map(({ text, block }) => {
     const column = columnName(block);
-    return column ? `${column}: ${text}` : text;
+    return column ? `${column}: ${text}` : text.replace(/^: ?/, "");
   });
   const own = ownTexts(texts, title);
   const cited = [

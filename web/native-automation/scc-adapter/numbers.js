@@ -36,6 +36,6 @@ export function numbered(paragraphs) {
   return paragraphs.map(({ kind, text, block, mark }) => {
     // Excerpts repeat paragraphs with their numbers.
     const isOwn = running.has(mark) || (kind === "excerpt" && mark?.form);
-    return { kind, block, number: isOwn ? String(mark.number) : "", text: isOwn ? mark.rest : text };
+    return { kind, block, mark, number: isOwn ? String(mark.number) : "", text: isOwn ? mark.rest : text };
   });
 }

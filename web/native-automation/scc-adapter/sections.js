@@ -1,7 +1,7 @@
 // The sections of a document, such as headnotes and the text of the judgement.
 
 import { wording } from "./wording.js";
-import { HEADINGS, tidy } from "./text.js";
+import { HEADINGS, isProse, tidy } from "./text.js";
 
 export const QUOTATIONS = "blockquote, q";
 
@@ -19,6 +19,9 @@ export function rankOf({ block }) {
   return heading && (Number(heading.getAttribute("aria-level") ?? heading.localName.slice(1)) || 6);
 }
 
+/** Whether a text ends as a sentence does, unlike "Rao, J." or a date. */
+const isSentence = (text) => /\p{Ll}{2}[.:]$/u.test(text) || (isProse(text) && text.endsWith("."));
+
 /** The section that a text begins, if it is the name of one. */
 function sectionNamed(each, current) {
   const line = each.text.replace(/[\s:.–—-]+$/, "");
@@ -26,7 +29,7 @@ function sectionNamed(each, current) {
   const [section, name] = wording.sections.find(([, pattern]) => pattern.test(line)) ?? [""];
   if (!section || rankOf(each)) return section;
   // Among the lines at the top, "Judgment" tells the kind of document, unless a sentence follows.
-  const isBeginning = current || section !== "judgment" || /\p{Ll}{2}[.:]$/u.test(each.next);
+  const isBeginning = current || section !== "judgment" || isSentence(each.next);
   return name.exec(line)[0] === line && isBeginning ? section : "";
 }
 

@@ -48,12 +48,18 @@ function chosenBy({ selectorText }, root) {
   }
 }
 
-/** Whether an element stands in a text that goes on without it. A site can hide the whole until its script runs. */
-function isInText(element, hidden) {
-  const others = [...element.parentElement.childNodes].filter((node) => node.nodeType === Node.TEXT_NODE ||
-    (node.nodeType === Node.ELEMENT_NODE && !hidden.has(node) && !node.matches(`${BLOCKS}, ${SILENT}`)));
-  return !element.matches(BLOCKS) && !element.querySelector(BLOCKS) &&
-    others.some(({ textContent }) => /\p{L}/u.test(textContent));
+/** Whether an element has a text that goes on without what is hidden in it. */
+const hasText = (element, hidden) => [...element.childNodes].some((node) =>
+  (node.nodeType === Node.TEXT_NODE ||
+    (node.nodeType === Node.ELEMENT_NODE && !hidden.has(node) && !node.matches(`${BLOCKS}, ${SILENT}`))) &&
+  /\p{L}/u.test(node.textContent));
+
+/** Those that stand in a text that goes on without them. A site can hide the whole until its script runs. */
+function withinTexts(hidden) {
+  const around = new Set([...hidden].map(({ parentElement }) => parentElement));
+  const texts = new Set([...around].filter((element) => hasText(element, hidden)));
+  return [...hidden].filter((element) =>
+    texts.has(element.parentElement) && !element.matches(BLOCKS) && !element.querySelector(BLOCKS));
 }
 
 /** What the style sheets of a fetched document, and those of the page around it, hide within its paragraphs. */
@@ -70,6 +76,6 @@ export function hiddenWithin(root) {
       if (!conceals && !hidden.size) continue;
       for (const element of chosenBy(rule, root)) hidden[conceals ? "add" : "delete"](element);
     }
-    return [...hidden].filter((element) => isInText(element, hidden));
+    return withinTexts(hidden);
   }));
 }

@@ -54,8 +54,11 @@ export const sentenceWords = (text) =>
 /** Whether a text is made of sentences, or cut out of one, unlike what tells of a case. */
 export const isProse = (text) => /^(…|\.\.\.)|(…|\.\.\.)$/.test(text) || sentenceWords(text).length > 2;
 
-/** The lines that a person sees in an element, each with the block that holds it and the line breaks before it. */
-export function linesOf(root, isSeen = shown) {
+/**
+ * The lines that a person sees in an element, each with the block that holds it and the line breaks before it. An
+ * element only keeps words apart if `isGap` says so of it and of the text before it.
+ */
+export function linesOf(root, isSeen = shown, isGap = () => false) {
   const lines = [];
   let line = null;
   let breaks = 0;
@@ -77,6 +80,8 @@ export function linesOf(root, isSeen = shown) {
           if (place) end();
           add(text, block);
         }
+      } else if (child.nodeType === Node.ELEMENT_NODE && isGap(child, line?.text ?? "")) {
+        add(" ", block);
       } else if (child.nodeType === Node.ELEMENT_NODE && !child.matches(SILENT) && isSeen(child)) {
         // Two elements side by side without a word between them are two things, such as a court and a date.
         const apart = child.matches(BLOCKS);

@@ -119,9 +119,13 @@ export const wording = {
   // "V (2019) CPJ 12" is the fifth volume.
   parties: /\S\s+-?v(\/?s|ersus)?[.-]?\s+(?!\(\d{4}\))\S|^(in )?re\b:? \S|\S, in re\b/i,
   versus: /^\W*v(\/?s|ersus)?\W*$/i,
+  // What is no party above "versus"
+  caption: any(
+    /\b(court|tribunal|commission|jurisdiction)\b/,
+    /^\W*((non\W*)?reportable|coram|quorum|bench|before|present|in the matter)\b/),
   // Not the lawyer "for the appellant"
   role: new RegExp("[\\s.…_-]*(?<!\\bfor (the )?)\\b(appellant|petitioner|respondent|plaintiff|defendant|applicant|" +
-    "accused|claimant|complainant)(s|\\(s\\))?\\W*$", "i"),
+    "accused|claimant|complainant)(s|\\(s\\)|/s)?\\W*$", "i"),
   // What leads from a case to others, as in "Overruled by (2005) 1 SCC 1". "|" stands for a citation.
   otherCases: new RegExp(
     "\\b((overrul|revers|affirm|approv|disapprov|follow|distinguish|explain|consider|doubt|dissent)[a-z]*|" +
@@ -191,13 +195,25 @@ export const wording = {
       "(delivered|pronounced|read)( by\\b|\\W*$)"),
     /^the judge?ment of the court was as follows\W*$/,
     /^(upon hearing\b.*|the court) (made|passed|delivered|pronounced) the following\b.{0,20}$/),
-  author: /^(?!\(?per\b)[^—–:]{2,60}(, ?| )(a\.? ?)?(c\.? ?)?j\.? ?(\([^)]*\) ?)?[—–:-]+ ?\S.*\p{Ll}{2}/iu,
+  author: new RegExp("^(?!\\(?per\\b)([^—–:]{2,60}(, ?| )(a\\.? ?)?(c\\.? ?)?j\\.? ?(\\([^)]*\\) ?)?[—–:-]+|" +
+    "(lord|sir|mr\\.? justice) [^—–:.]{2,40}(\\. ?[—–-]+|:[—–-]*)) ?\\S.*\\p{Ll}{2}", "iu"),
+  // The same on a line of its own
+  speaker: any(
+    /^[^—–:]{2,60}(, ?| )(a\.? ?)?(c\.? ?)?jj?\b\.? ?(\([^)]*\))?\W*$/,
+    /^[^—–:]{2,60}, ?((judicial|technical|accountant) )?(member|president|chairman)\b ?(\([^)]*\))?\W*$/,
+    /^(per )?(the )?(hon\W?ble )?(mrs?\.? |ms\.? |dr\.? )?(justice|lord|lady) [^—–:]{2,40}\W*$/),
   // Not the first to speak
   joining: /\bI (\w+ )?(agree|concur|differ|regret)\b|\bmy (lord|learned) (the )?(brother|sister|chief)\b/i,
   opening: any(
     // "ORDER :— The petitioner drove.", "[Order per: A. Rao, Member]. - Heard."
     /^(judge?ment|order|\[order per\b[^\]]{0,60}\]) ?[.:][ —–-]*\S+ .*[^ :]{2}\.$/,
     /^[^—–:]{3,60}[.,] my lords, /),
+  // What unfolds the end of a paragraph
+  unfold: any(
+    /^\W*((read|show|see|view) (more|on|all|the rest)|more|expand|continue( reading)?)\W*$/,
+    /^\W*((read|show|see|view) )?(the )?(full|whole|complete) (text|paragraph|judge?ment|order)\W*$/),
+  // Where a page of the printed volume begins, or that of a certified copy, as in "RFA 12/2016 Page 1 of 3"
+  pageMark: /^\W*page( no\.?)?: ?\d{1,5}\W*$|^(.{2,40}\d\/\d{4}\W*)?page \d+ of \d+\W*$/i,
   notice: /^(©|copyright (©|\(c\)|\d{4}|scc\b)|subscribe to|please (login|log in|sign in))/i,
   // Not in a sentence: whoever lets land can do so with all rights reserved.
   rights: /^copyright\b|\ball rights reserved\b/i,

@@ -1,0 +1,78 @@
+// The texts of a document, one for each paragraph, as far as its layout tells.
+
+import { wording } from "./wording.js";
+import { BLOCKS, isProse, linesOf } from "./text.js";
+import { openerOf, QUOTATIONS, rankOf } from "./sections.js";
+import { hiddenWithin, hides } from "./styles.js";
+import { foldsIn } from "./folds.js";
+
+const FRAMEWORK = "nav, footer, [role=navigation], [role=contentinfo], [role=banner], body > header";
+
+/** Tells what belongs to a document's text: folded parts and tabs do, what is hidden in a line does not. */
+function textFilter(root) {
+  const isOnScreen = root.ownerDocument === document;
+  const styleOf = (element) => (isOnScreen ? getComputedStyle(element) : element.style);
+  const concealed = isOnScreen ? new Set() : hiddenWithin(root);
+  const isHidden = (element) => element.hidden || concealed.has(element) || hides(styleOf(element));
+  const { folded, signs } = foldsIn(root, isHidden);
+  return (element) => {
+    const style = styleOf(element);
+    if (signs.has(element) || style?.textDecorationLine?.includes("line-through")) return false;
+    if (folded.has(element)) return true;
+    if (!element.matches(BLOCKS)) return !isHidden(element);
+    const isGone = element.hidden || style?.display === "none" || style?.visibility === "hidden";
+    return !isGone || (!element.closest("p") && Boolean(openerOf(element)));
+  };
+}
+
+/** Whether a line goes on in the next: typed ones break off anywhere, and parties on either side of "versus". */
+function isBroken(text, next) {
+  const isVersus = (part) => wording.versus.test(part);
+  if (isVersus(text) || isVersus(next)) return false;
+  return /[([][^)\]]*$|,$|\b\p{Ll}{1,3}\.?$/u.test(text) || [text.split(" ").at(-1), next.split(" ")[0]].some(isVersus);
+}
+
+/** Whether an element in a line only tells that a page of the printed volume begins, as no reference to one does. */
+const isPageMark = (element, before) => !element.matches(BLOCKS) && wording.pageMark.test(element.textContent) &&
+  !element.closest("a[href]") && !/\b(at|on|from|see|vide)\W*$/i.test(before);
+
+/** Whether a sentence goes on below the mark of a page. */
+function isCut(last, { text, block }) {
+  const isApart = !last || [last, { block }].some(rankOf) ||
+    Boolean(last.block.closest(QUOTATIONS)) !== Boolean(block.closest(QUOTATIONS));
+  const isListed = /^[^\p{L}\p{N}]*(\d{1,4}|\p{L}|[ivx]+)[.)]/iu.test(text);
+  // "Orchard v." is no end.
+  const hasEnded = /([:;?!।]|(?<!\b\p{L}{1,2})\.)[^\p{L}\p{N}]*$/u.test(last?.text);
+  if (isApart || isListed || hasEnded) return false;
+  return /^[\p{Ll}\p{Lo}]/u.test(text) ||
+    (/[\p{L}\p{N},.]$/u.test(last.text) && isProse(last.text) && !wording.delivered.test(last.text));
+}
+
+/** The texts of a document, each as long as its block goes on. */
+export function blocksOf(root) {
+  const blocks = [];
+  let mark = null;
+  for (const line of linesOf(root, textFilter(root), isPageMark)) {
+    const { text, block } = line;
+    const last = blocks.at(-1);
+    if (wording.pageMark.test(text) && (line.breaks || last?.end !== block)) {
+      mark = line;
+      continue;
+    }
+    const goesOn = mark && isCut(last, line);
+    const breaks = Math.max(line.breaks, mark?.breaks ?? 0);
+    mark = null;
+    // Some pages have no paragraphs, only line breaks.
+    const begins = breaks > 1 || (breaks && !block.matches("p") && /^\d{1,4}[.)] ?[^\d ]/.test(text));
+    if (goesOn || (last?.end === block && !begins)) {
+      last.text += ` ${text}`;
+      last.end = block;
+      const above = last.lines.at(-1);
+      if (breaks && !isBroken(above.text, text)) last.lines.push({ text, block });
+      else above.text += ` ${text}`;
+    } else if (!block.closest(FRAMEWORK)) {
+      blocks.push({ text, block, end: block, lines: [{ text, block }] });
+    }
+  }
+  return blocks;
+}
