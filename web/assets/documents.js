@@ -1,4 +1,5 @@
 import { actions, element } from "/assets/dom.js";
+import { drafted } from "/assets/drafts.js";
 import { call, listen } from "/assets/native.js";
 
 const note = element("p", {}, "Looking up the documents of your cases…");
@@ -43,8 +44,7 @@ function entry(resource) {
 
 /** A text that exists only here until the person saves it. */
 function draft() {
-  const text = element("textarea", { rows: 6, value: "# Draft\n\nTo the court:\n" });
-  text.setAttribute("aria-label", "Draft");
+  const text = drafted(element("textarea", { rows: 6, value: "# Draft\n\nTo the court:\n", ariaLabel: "Draft" }));
   const saveDraft = async () => {
     const bytes = new TextEncoder().encode(text.value);
     const { principal } = await call("VelmorAuth", "getLocalSession");

@@ -1,4 +1,5 @@
 import { actions, controls, element, listed, showOnly } from "/assets/dom.js";
+import { drafted, write } from "/assets/drafts.js";
 import { call, listen } from "/assets/native.js";
 
 const research = (method, options) => call("VelmorAutomation", method, options);
@@ -118,8 +119,8 @@ function entry(first) {
 }
 
 export function runs(open) {
-  const box = element("textarea", { rows: 3, placeholder: "What would you like to have researched on SCC Online?" });
-  box.setAttribute("aria-label", "Question to research");
+  const placeholder = "What would you like to have researched on SCC Online?";
+  const box = drafted(element("textarea", { rows: 3, placeholder, ariaLabel: "Question to research" }));
   const note = element("p", { className: "status" });
   note.setAttribute("role", "status");
   const list = element("ul", { className: "shelf" });
@@ -141,7 +142,7 @@ export function runs(open) {
     const question = box.value;
     if (!question.trim()) throw new Error("Write your question first.");
     show((await ask(crypto.randomUUID(), question, newTurn())).run);
-    if (box.value === question) box.value = ""; // Otherwise it holds the next question already.
+    if (box.value === question) write(box, ""); // Otherwise it holds the next question already.
   });
   const look = async () => {
     try {

@@ -1,4 +1,5 @@
 import { controls, element, showOnly } from "/assets/dom.js";
+import { drafted, write } from "/assets/drafts.js";
 import { call, listen } from "/assets/native.js";
 
 const speech = (method, options) => call("VelmorSpeech", method, options);
@@ -36,7 +37,8 @@ const isActive = (state) => ["listening", "transcribing", "speaking", "paused"].
 function dictation(locales, running) {
   const names = new Intl.DisplayNames("en", { type: "language" });
   const language = choice("Language", locales.map(({ id }) => ({ id, name: names.of(id) })));
-  const box = element("textarea", { rows: 4, placeholder: "Type your question, or dictate it" });
+  const placeholder = "Type your question, or dictate it";
+  const box = drafted(element("textarea", { rows: 4, placeholder, ariaLabel: "Question" }));
   const line = status();
   const words = { listening: "Listening…", ended: "", cancelled: "" };
   let sessionId = isActive(running) ? running.sessionId : undefined;
@@ -59,7 +61,7 @@ function dictation(locales, running) {
 
   const follow = (state) => {
     if (state.sessionId !== sessionId) return;
-    box.value = before + state.text;
+    write(box, before + state.text);
     tell(line, state.message ?? words[state.status] ?? line.textContent, isActive(state));
     show(isActive(state));
   };
@@ -69,7 +71,6 @@ function dictation(locales, running) {
     start.disabled = true;
     line.textContent = "No language for dictation is installed on this computer.";
   }
-  box.setAttribute("aria-label", "Question");
   return element("section", {}, element("h2", {}, "Ask by voice"), box,
     controls(language.field, start, end), line);
 }
@@ -81,7 +82,7 @@ Costs were left to the parties.`;
 /** Reads each line as a paragraph of its own. */
 function readout(voices, running) {
   const voice = choice("Voice", [{ id: "", name: "Best for the language" }, ...voices]);
-  const text = element("textarea", { rows: 6, value: example });
+  const text = drafted(element("textarea", { rows: 6, value: example, ariaLabel: "Text to read" }));
   const line = status();
   let playbackId = isActive(running) ? running.playbackId : undefined;
   let segments;
@@ -112,7 +113,6 @@ function readout(voices, running) {
   };
   listen("VelmorSpeech", "playback", follow);
   if (playbackId) follow(running);
-  text.setAttribute("aria-label", "Text to read");
   return element("section", {}, element("h2", {}, "Read aloud"), text,
     controls(voice.field, read, pause, resume, stop), line);
 }
