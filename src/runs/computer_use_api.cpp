@@ -54,17 +54,18 @@ Task<ComputerUseAPI::Reply> ComputerUseAPI::request(Request request, OfflineAcco
 
 Task<ComputerUseAPI::Reply> ComputerUseAPI::send(Request request, OfflineAccount account) {
   if (!with_.network.connected()) throw HttpFailure(HttpFailure::Kind::offline);
-  const auto token = co_await with_.idToken();
-  co_await stopIfCancelled();
-  with_.accounts.ensureCurrent(account);
   HttpRequest sent{
       .method = request.method,
       .url = ContentHTTPConfiguration::load().apiAddress("/knowledge-bases/" + request.path),
-      .headers = {{"Authorization", "Bearer " + token}, {"Content-Type", "application/json"}},
+      .headers = {{"Content-Type", "application/json"}},
       .timeLimit = kTimeLimit,
   };
   if (!request.body.is_null()) sent.body = bytesOf(request.body.dump());
-  const auto response = co_await with_.http.send(std::move(sent), kLargestReply);
+  const auto response = co_await sendWithToken<HttpResponse>(
+      std::move(sent), with_.idToken, [&](HttpRequest signedIn) -> Task<HttpResponse> {
+        with_.accounts.ensureCurrent(account);
+        co_return co_await with_.http.send(std::move(signedIn), kLargestReply);
+      });
   ensureFromService(response);
   co_return Reply{response.status, objectIn(response)};
 }
