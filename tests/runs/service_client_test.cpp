@@ -68,6 +68,9 @@ TEST_F(ServiceClient, TakesNoWordOfAProxyForTheServices) {
   EXPECT_EQ(answered(502, "Bad gateway", "text/html", "runs"), "planning_pending");
   EXPECT_EQ(answered(502, {{"message", "Internal server error"}}, "application/json", "runs"),
             "planning_pending");
+  for (const int status : {403, 404, 408, 409, 413, 425}) {
+    EXPECT_EQ(answered(status, {{"message", "Refused"}}, "application/json", "runs"), "planning_pending");
+  }
   // No gateway knows what became of the money.
   EXPECT_EQ(answered(500, {{"billing", {{"refunded", true}}}}, "application/json", "runs"),
             "planning_failed");
