@@ -337,6 +337,9 @@ TEST_F(CognitoClientTest, PasswordsCanBeForgottenAndChanged) {
 
   EXPECT_EQ(fault(auth.updatePassword("Wrong-Pass-1", "Third-Pass-3", configuration_)),
             "NotAuthorizedException");
+  next("*/ChangePassword", {{"drop", true}});
+  EXPECT_EQ(fault(auth.updatePassword("Second-Pass-2", "Third-Pass-3", configuration_)),
+            "PasswordUnconfirmed");
   await(auth.updatePassword("Second-Pass-2", "Third-Pass-3", configuration_));
   EXPECT_EQ(signIn("ada@example.test", "Third-Pass-3"), std::nullopt);
 }
