@@ -4,6 +4,7 @@ import dataclasses
 import functools
 import hashlib
 import html
+import http.cookies
 import itertools
 import json
 import urllib.parse
@@ -52,6 +53,10 @@ class Request:
         except ValueError:
             value = None
         return value if isinstance(value, Fields) else Fields()
+
+    def cookie(self, name):
+        found = http.cookies.SimpleCookie(self.headers.get("Cookie", "")).get(name)
+        return found.value if found else None
 
     @property
     def bearer(self):

@@ -1,7 +1,5 @@
 """The hosts that give out the service's files to whoever has a link that still holds."""
 
-import http.cookies
-
 from web import reply
 
 
@@ -11,9 +9,7 @@ def content_host(documents, visitors):
         return file(documents.linked(request.query["Signature"]))
 
     def artifact(request):
-        cookies = http.cookies.SimpleCookie(request.headers.get("Cookie", ""))
-        known = "viewer" in cookies and visitors.read(cookies["viewer"].value)
-        return asset(request) if known else file(None)
+        return asset(request) if visitors.read(request.cookie("viewer")) else file(None)
 
     return {"GET /assets/*": asset, "GET /viewer/*": artifact}
 

@@ -1,7 +1,5 @@
 """Signing in on the research site. Whoever is not signed in finds this in place of any page."""
 
-import http.cookies
-
 from research.names import plain
 from web import redirect
 
@@ -73,7 +71,7 @@ class SignIn:
         self._frame = frame
 
     def visitor(self, request):
-        return self._accounts.visitor(cookie(request))
+        return self._accounts.visitor(request.cookie("visitor"))
 
     def page(self, request):
         visitor = self.visitor(request)
@@ -103,7 +101,7 @@ class SignIn:
         form = self._frame.names.read(request.body.decode())
         visitor = self.visitor(request)
         if form["act"] in ("password", "mobile", "leave"):
-            self._accounts.forget(cookie(request))
+            self._accounts.forget(request.cookie("visitor"))
         if form["act"] == "password":
             return self._begin(request, self._accounts.sign_in(form["login"].strip(), form["password"]))
         if form["act"] == "mobile":
@@ -121,11 +119,6 @@ class SignIn:
         reply = redirect(destination(request, self._accounts.visitor(fresh)))
         reply.headers["Set-Cookie"] = f"visitor={fresh}; Path=/; Max-Age=31536000; Secure; HttpOnly; SameSite=Lax"
         return reply
-
-
-def cookie(request):
-    cookies = http.cookies.SimpleCookie(request.headers.get("Cookie", ""))
-    return cookies["visitor"].value if "visitor" in cookies else None
 
 
 def destination(request, visitor):

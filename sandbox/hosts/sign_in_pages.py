@@ -18,6 +18,7 @@ class SignInPages:
         self._tokens = tokens
         self._codes = Tickets(lifetime=300)
         self._arrivals = Tickets(lifetime=60)
+        self._browsers = Tickets(lifetime=3600)
 
     def routes(self):
         return {
@@ -42,6 +43,8 @@ class SignInPages:
         if query.get("response_type") != "code" or query.get("code_challenge_method") != "S256" \
                 or not query.get("code_challenge") or not query.get("state"):
             return self._back(query, error="invalid_request")
+        if known := self._people.find(self._browsers.read(request.cookie("session"))):
+            return self._signed_in(query, known)
         provider = query.get("identity_provider")
         if not provider:
             return redirect(with_query("/login", **query))
@@ -98,7 +101,10 @@ class SignInPages:
         return self._signed_in(request.query, self._people.federated(*person))
 
     def _signed_in(self, query, user):
-        return self._back(query, code=self._codes.issue((user["id"], query)))
+        """From now on the browser is known, and whoever comes from it is this person, unasked."""
+        answer = self._back(query, code=self._codes.issue((user["id"], query)))
+        answer.headers["Set-Cookie"] = f"session={self._browsers.issue(user['id'])}; Path=/; Secure; HttpOnly"
+        return answer
 
     def _back(self, query, **answer):
         return redirect(with_query(self._settings.redirects[0], **answer, state=query.get("state")))
@@ -128,6 +134,7 @@ class SignInPages:
     def _logout(self, request):
         if request.query.get("logout_uri") != self._settings.redirects[1]:
             return page("Sign-out is not possible", "<p>This address is unknown here.</p>", 400)
+        self._browsers.take(request.cookie("session"))
         return redirect(self._settings.redirects[1])
 
 

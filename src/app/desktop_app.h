@@ -37,7 +37,7 @@ class DesktopApp : public PageHost {
   /// Built at the start.
   Services& services() { return *services_; }
 
-  bool isActive() const override { return active_; }
+  bool isActive() const override { return active_ == true; }
   Ref<GtkWindow> window() const override { return Ref<GtkWindow>::keep(window_->window()); }
   void followSession() override;
   bool openAccount(const std::optional<std::string>& section,
@@ -78,7 +78,7 @@ class DesktopApp : public PageHost {
   std::unique_ptr<DesktopLifecycle> lifecycle_;
   std::unique_ptr<Connection> windows_;
   std::vector<guint> signals_;
-  bool active_ = false;
+  std::optional<bool> active_;  // As last told; none before the first time.
   Held<> activity_;
   Held<> asking_;
   bool quitting_ = false;

@@ -151,6 +151,8 @@ Running<> NativeAuthService::endSession(SessionEnd end) {
   notify(SessionLocked{});
   changes_.publish(signedOut());
   return spawnLasting([this]() -> Task<> {
+    // Whoever has the turn may wait for the keyring until the program ends.
+    (void)co_await outcome(saved_.doubt());
     const auto turn = co_await turns_.next();
     co_await saved_.forget();
   });

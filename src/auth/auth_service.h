@@ -53,7 +53,7 @@ class NativeAuthService {
   Task<NativeSessionSnapshot> getSession(bool forceRefresh = false, std::optional<bool> offline = {});
   /// These three throw `signedOut`, and the tokens `offline` when only the remembered user is known.
   Task<std::string> accessToken();
-  Task<std::string> idToken();
+  Task<std::string> idToken(bool forceRefresh = false);
   Task<NativePrincipal> principal();
   /// Those of a guest while nobody is signed in.
   Task<NativeCredentialSnapshot> getCredentials(bool forceRefresh = false);
@@ -134,7 +134,7 @@ class NativeAuthService {
   Task<NativeSessionSnapshot> refreshSession(bool forceRefresh, std::int64_t generation);
   Task<NativeSessionSnapshot> readIdentityClient(bool forceRefresh, std::int64_t generation);
   Task<NativeSessionSnapshot> leaveSession();
-  Task<NativeSessionSnapshot> signedInSession();
+  Task<NativeSessionSnapshot> signedInSession(bool forceRefresh = false);
   Task<NativeCredentialSnapshot> fetchCredentials(bool forceRefresh);
   void noteNetwork(std::optional<bool> offline);
 

@@ -115,10 +115,12 @@ Task<NativeSessionSnapshot> NativeAuthService::leaveSession() {
 }
 
 Task<std::string> NativeAuthService::accessToken() { co_return *(co_await signedInSession()).accessToken; }
-Task<std::string> NativeAuthService::idToken() { co_return *(co_await signedInSession()).idToken; }
+Task<std::string> NativeAuthService::idToken(bool forceRefresh) {
+  co_return *(co_await signedInSession(forceRefresh)).idToken;
+}
 
-Task<NativeSessionSnapshot> NativeAuthService::signedInSession() {
-  auto session = co_await getSession();
+Task<NativeSessionSnapshot> NativeAuthService::signedInSession(bool forceRefresh) {
+  auto session = co_await getSession(forceRefresh);
   if (session.state == "offline") throw NativeAuthFailure::offline();
   if (session.state != "signedIn") throw NativeAuthFailure::signedOut();
   co_return session;

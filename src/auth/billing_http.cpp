@@ -10,6 +10,7 @@
 #include "core/text.h"
 #include "core/url.h"
 #include "platform/content_configuration.h"
+#include "platform/request_with_token.h"
 
 using namespace std::chrono_literals;
 
@@ -87,14 +88,12 @@ Task<Bytes> NativeBillingHTTP::send(std::string method, std::string path, std::o
     request.headers.emplace_back("Content-Type", "application/json");
     request.body = bytesOf(Json(*body).dump());
   }
-  const auto token = co_await tokenOf(authorization, false);
-  auto response = co_await ask(request, token);
-  if (response.status == 401) {
-    auto fresh = co_await tokenOf(authorization, true);
-    // The read may have joined one that was content with the token in hand.
-    if (fresh == token) fresh = co_await tokenOf(authorization, true);
-    response = co_await ask(request, fresh);
-  }
+  auto response = co_await sendWithToken<HttpResponse>(
+      std::move(request),
+      [&](bool renew) -> Task<std::string> { co_return co_await tokenOf(authorization, renew); },
+      [&](HttpRequest signedIn) -> Task<HttpResponse> {
+        co_return co_await http_.send(std::move(signedIn), kLargestAnswer);
+      });
 
   const auto call = method + " " + path;
   if (tellsOfDeletion(call, response)) {
@@ -121,11 +120,6 @@ Task<std::string> NativeBillingHTTP::tokenOf(Authorization authorization, bool f
   const auto token = session.idToken.value_or("");
   if (!isExpected || token.empty()) throw NativeBillingFailure(Kind::accountChanged);
   co_return token;
-}
-
-Task<HttpResponse> NativeBillingHTTP::ask(HttpRequest request, std::string token) {
-  request.headers.emplace_back("Authorization", "Bearer " + token);
-  co_return co_await http_.send(std::move(request), kLargestAnswer);
 }
 
 void NativeBillingHTTP::requireCurrent(const Authorization& authorization) const {

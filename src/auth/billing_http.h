@@ -53,7 +53,6 @@ class NativeBillingHTTP {
 
  private:
   Task<std::string> tokenOf(Authorization authorization, bool forceRefresh);
-  Task<HttpResponse> ask(HttpRequest request, std::string token);
   void requireCurrent(const Authorization& authorization) const;
 
   HttpClient& http_;

@@ -24,6 +24,8 @@ class SavedSession {
   Task<State> load();
   Task<> remember(NativePrincipal principal);
   Task<> forget();
+  /// What `forget` does first. Alone it may overlap with other calls, which the keyring can hold up.
+  Task<> doubt() { co_await marker_.remove(); }
 
  private:
   Task<> unlock(NativePrincipal principal);

@@ -136,14 +136,15 @@ Task<typename Pages::Whole> ContentHTTP::fetchPages(std::string path, Json reque
 /// Gives an answer of any status.
 Task<Download> ContentHTTP::post(std::string path, Json body, std::uint64_t maximumBytes,
                                  OfflineAccount account) {
-  const auto token = co_await with_.idToken();
-  with_.accounts.ensureCurrent(account);
-  co_return co_await with_.transport.download(
-      {.method = "POST",
-       .url = ContentHTTPConfiguration::load().apiAddress(path),
-       .headers = {{"Authorization", "Bearer " + token}, {"Content-Type", "application/json"}},
-       .body = bytesOf(body.dump())},
-      maximumBytes);
+  HttpRequest request{.method = "POST",
+                      .url = ContentHTTPConfiguration::load().apiAddress(path),
+                      .headers = {{"Content-Type", "application/json"}},
+                      .body = bytesOf(body.dump())};
+  co_return co_await sendWithToken<Download>(
+      std::move(request), with_.idToken, [&](HttpRequest signedIn) -> Task<Download> {
+        with_.accounts.ensureCurrent(account);
+        co_return co_await with_.transport.download(std::move(signedIn), maximumBytes);
+      });
 }
 
 Task<TransitFile> ContentHTTP::downloadAsset(ContentAsset asset, OfflineAccount account,

@@ -8,6 +8,7 @@
 #include "core/offline_error.h"
 #include "core/task.h"
 #include "platform/bounded_download.h"
+#include "platform/request_with_token.h"
 #include "platform/transit_file.h"
 #include "vault/content_manifest.h"
 #include "vault/mobile_account_coordinator.h"
@@ -37,7 +38,7 @@ class ContentHTTP {
     ContentDownloadTransport& transport;
     const MobileAccountCoordinator& accounts;
     /// Asked anew for every request.
-    AsyncFunction<std::string()> idToken;
+    TokenSource idToken;
     std::filesystem::path transitFolder;
   };
 

@@ -21,7 +21,7 @@ struct ContentServices {
     HttpRoute route;
     Isolated<OfflineVault>& vault;
     const MobileAccountCoordinator& accounts;
-    AsyncFunction<std::string()> idToken;
+    TokenSource idToken;
     std::filesystem::path transitFolder;
     std::function<bool(const std::string& url)> openOutside;
     std::function<void(const std::string& url, const OfflineAccount&)> openResearch;

@@ -75,11 +75,12 @@ Task<Json> NativeArtifactsRuntime::prime(std::string path, OfflineAccount accoun
 }
 
 Task<Json> NativeArtifactsRuntime::askViewer(std::string url, OfflineAccount account) {
-  const auto token = co_await with_.idToken();
-  const auto session = transport(account);
-  const auto answer = co_await session->download(
-      {.url = url, .headers = {{"Authorization", "Bearer " + token}, {"Accept", "application/json"}}},
-      NativeArtifactPolicy::kMaximumJSONBytes);
+  const auto answer = co_await sendWithToken<Download>(
+      {.url = url, .headers = {{"Accept", "application/json"}}}, with_.idToken,
+      [&](HttpRequest signedIn) -> Task<Download> {
+        const auto session = transport(account);
+        co_return co_await session->download(std::move(signedIn), NativeArtifactPolicy::kMaximumJSONBytes);
+      });
   co_return co_await onWorker([answer] { return answerOf(answer); });
 }
 

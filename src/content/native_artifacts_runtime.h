@@ -13,6 +13,7 @@
 #include "core/url.h"
 #include "platform/bounded_download.h"
 #include "platform/http.h"
+#include "platform/request_with_token.h"
 
 namespace velmor {
 
@@ -26,7 +27,7 @@ class NativeArtifactsRuntime {
     const MobileAccountCoordinator& accounts;
     AssetCache& cache;
     ContentURLRegistry& urls;
-    AsyncFunction<std::string()> idToken;
+    TokenSource idToken;
     std::filesystem::path transitFolder;
     Clock& clock;
   };

@@ -8,6 +8,9 @@ namespace {
 constexpr auto kGeneric =
     "The application update could not be verified. Your current application remains available.";
 
+/// Nothing is known of any update.
+constexpr auto kUnfinished = "The update check could not finish. Try again later.";
+
 struct Row {
   UpdateFailure::Kind kind;
   std::string_view name;
@@ -17,21 +20,21 @@ struct Row {
 using Kind = UpdateFailure::Kind;
 constexpr std::array kRows = {
     Row{Kind::disabled, "disabled", "Application updates are not configured for this build."},
-    Row{Kind::configuration, "configuration", kGeneric},
+    Row{Kind::configuration, "configuration", kUnfinished},
     Row{Kind::unauthorized, "unauthorized", "Sign in to check for application updates."},
-    Row{Kind::accountChanged, "accountChanged", kGeneric},
+    Row{Kind::accountChanged, "accountChanged", kUnfinished},
     Row{Kind::attestationUnavailable, "attestationUnavailable",
         "This device receives application updates through TestFlight."},
-    Row{Kind::invalidAttestation, "invalidAttestation", kGeneric},
+    Row{Kind::invalidAttestation, "invalidAttestation", kUnfinished},
     Row{Kind::installationApprovalRequired, "installationApprovalRequired",
         "This desktop installation is waiting for update approval."},
-    Row{Kind::transport, "transport", kGeneric},
-    Row{Kind::installationUnknown, "installationUnknown", kGeneric},
-    Row{Kind::nativeKeyUnavailable, "nativeKeyUnavailable", kGeneric},
+    Row{Kind::transport, "transport", kUnfinished},
+    Row{Kind::installationUnknown, "installationUnknown", kUnfinished},
+    Row{Kind::nativeKeyUnavailable, "nativeKeyUnavailable", kUnfinished},
     Row{Kind::invalidCatalog, "invalidCatalog", kGeneric},
     Row{Kind::signature, "signature", kGeneric},
     Row{Kind::replay, "replay", kGeneric},
-    Row{Kind::expired, "expired", kGeneric},
+    Row{Kind::expired, "expired", kUnfinished},
     Row{Kind::incompatible, "incompatible", kGeneric},
     Row{Kind::capacity, "capacity", "There is not enough space to download the application update."},
     Row{Kind::corruptArchive, "corruptArchive", kGeneric},

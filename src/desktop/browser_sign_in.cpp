@@ -36,6 +36,10 @@ Task<std::string> BrowserSignIn::present(Page page) {
   co_return co_await waiting.answer.wait();
 }
 
+void BrowserSignIn::signOut(const std::string& url) {
+  if (network_.connected()) open_(url);
+}
+
 bool BrowserSignIn::deliver(const std::string& address) {
   for (const Waiting* page : waiting_) {
     if (page->isAnswer(address)) return page->answer.resolve(address);

@@ -6,6 +6,7 @@
 
 #include "core/completion.h"
 #include "desktop/web_sign_in.h"
+#include "platform/network_state.h"
 
 namespace velmor {
 
@@ -14,9 +15,11 @@ namespace velmor {
 class BrowserSignIn : public WebSignIn {
  public:
   /// `open` says whether there was a browser to open the page.
-  explicit BrowserSignIn(std::function<bool(const std::string& url)> open) : open_(std::move(open)) {}
+  BrowserSignIn(const NetworkState& network, std::function<bool(const std::string& url)> open)
+      : network_(network), open_(std::move(open)) {}
 
   Task<std::string> present(Page page) override;
+  void signOut(const std::string& url) override;
 
   /// Gives an opened address to the page that waits for it; says whether one did.
   bool deliver(const std::string& address);
@@ -27,6 +30,7 @@ class BrowserSignIn : public WebSignIn {
     Completion<std::string> answer;
   };
 
+  const NetworkState& network_;
   std::function<bool(const std::string&)> open_;
   std::vector<Waiting*> waiting_;
 };

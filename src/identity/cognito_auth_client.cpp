@@ -25,6 +25,15 @@ Task<T> asked(Task<T> question) {
   if constexpr (!std::is_void_v<T>) co_return std::move(answer).value();
 }
 
+/// The same for what sets a new password: the answer alone tells which one holds.
+Task<> askedForPassword(Task<> question) {
+  const auto answer = co_await outcome(asked(std::move(question)));
+  if (!answer.succeeded() && AuthBridgeValues::isAnswerLost(answer.failure())) {
+    throw NativeAuthUIError("PasswordUnconfirmed");
+  }
+  answer.value();
+}
+
 void require(bool valid, const char* field) {
   if (!valid) throw NativeAuthFailure::invalidInput(field);
 }
@@ -186,7 +195,7 @@ Task<> NativeCognitoAuthClient::confirmResetPassword(std::string email, std::str
   NativeAuthInputPolicy::validateEmail(email);
   NativeAuthInputPolicy::validatePassword(newPassword);
   NativeAuthInputPolicy::validateCode(code);
-  co_await asked(client_.confirmResetPassword(email, newPassword, code));
+  co_await askedForPassword(client_.confirmResetPassword(email, newPassword, code));
 }
 
 Task<> NativeCognitoAuthClient::updatePassword(std::string oldPassword, std::string newPassword,
@@ -194,7 +203,7 @@ Task<> NativeCognitoAuthClient::updatePassword(std::string oldPassword, std::str
   configure(configuration);
   NativeAuthInputPolicy::validatePassword(oldPassword);
   NativeAuthInputPolicy::validatePassword(newPassword);
-  co_await asked(client_.updatePassword(oldPassword, newPassword));
+  co_await askedForPassword(client_.updatePassword(oldPassword, newPassword));
 }
 
 Task<> NativeCognitoAuthClient::signOut(bool global) {

@@ -11,6 +11,8 @@ namespace {
 using Kind = IdentityClientError::Kind;
 
 constexpr std::chrono::seconds kSignOutLimit{5};
+/// How long the provider's own pages remember a person.
+constexpr std::chrono::hours kBrowserSession{1};
 
 Clock::Date dateOf(const Json& seconds) {
   if (!seconds.is_number()) throw NativeAuthFailure::configurationMissing();
@@ -177,6 +179,7 @@ Task<> CognitoClient::signOut(bool global) {
   const auto forgotten = co_await outcome(forget());
   Outcome<void> told = std::monostate{};
   if (renewal.succeeded() && renewal.value()) {
+    endInBrowser(*renewal.value());
     told = co_await outcome(within(clock_, kSignOutLimit, endAtProvider(global, *renewal.value(), tokens)));
   }
   forgotten.value();
@@ -195,6 +198,14 @@ Task<> CognitoClient::endAtProvider(bool global, SessionRenewal renewal,
   if (global) everywhere = co_await outcome(endEverywhere(renewal, tokens));
   if (!global || !everywhere.succeeded()) (void)co_await outcome(revoke(renewal));
   everywhere.value();
+}
+
+/// Or else the next person who continues with Google there would be this one, unasked.
+void CognitoClient::endInBrowser(const SessionRenewal& renewal) const {
+  const auto since = renewal.inBrowserSince;
+  if (since && clock_.date() - *since < kBrowserSession) {
+    pages_.google.signOut(HostedSignIn::signOutUrl(configuration()));
+  }
 }
 
 Task<> CognitoClient::endEverywhere(SessionRenewal& renewal, std::optional<UserPoolTokens> tokens) {

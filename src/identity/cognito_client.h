@@ -80,6 +80,7 @@ class CognitoClient : public IdentityClient {
   Task<> endAtProvider(bool global, SessionRenewal renewal, std::optional<UserPoolTokens> tokens);
   Task<> endEverywhere(SessionRenewal& renewal, std::optional<UserPoolTokens> tokens);
   Task<> revoke(SessionRenewal renewal);
+  void endInBrowser(const SessionRenewal& renewal) const;
 
   IdentityProvider provider_;
   IdentitySession session_;

@@ -113,7 +113,8 @@ Task<std::optional<IdentityChallenge>> CognitoClient::proceed(Json reply, Pendin
     if (const auto offered = part(result, "NewDeviceMetadata"); !offered.empty()) {
       answered.device = co_await confirmDevice(offered, tokens.accessToken, answered.userId);
     }
-    SessionRenewal renewal{.refreshToken = requiredText(result, "RefreshToken"), .deviceKey = {}};
+    SessionRenewal renewal{
+        .refreshToken = requiredText(result, "RefreshToken"), .deviceKey = {}, .inBrowserSince = {}};
     if (answered.device) renewal.deviceKey = answered.device->key;
     co_await begin(renewal, tokens);
     co_return std::nullopt;
@@ -184,7 +185,11 @@ Task<> CognitoClient::signInWithWebUI(NativeSignInProvider provider, std::option
         unreachable.refusedCertificate ? IdentityServiceReason::certificate : IdentityServiceReason::network);
   }
   const auto result = co_await hostedTokens(attempt.tokenForm(answer));
-  co_await begin({.refreshToken = requiredText(result, "RefreshToken"), .deviceKey = {}, .hosted = true},
+  const bool inBrowser = provider == NativeSignInProvider::google;
+  co_await begin({.refreshToken = requiredText(result, "RefreshToken"),
+                  .deviceKey = {},
+                  .hosted = true,
+                  .inBrowserSince = inBrowser ? std::optional(clock_.date()) : std::nullopt},
                  ownTokens(result));
 }
 

@@ -114,6 +114,11 @@ std::string HostedSignIn::tokenForm(const std::string& answer) const {
                    {"code_verifier", verifier_}});
 }
 
+std::string HostedSignIn::signOutUrl(const NativeCognitoConfiguration& configuration) {
+  return "https://" + configuration.domain + "/logout?" +
+         formText({{"client_id", configuration.clientId}, {"logout_uri", configuration.signOutRedirect}});
+}
+
 std::string HostedSignIn::tokenUrl(const NativeCognitoConfiguration& configuration) {
   return "https://" + configuration.domain + "/oauth2/token";
 }

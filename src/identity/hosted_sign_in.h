@@ -25,6 +25,9 @@ class HostedSignIn {
   /// answer is a refusal.
   std::string tokenForm(const std::string& answer) const;
 
+  /// The page that makes a browser forget who signed in there.
+  static std::string signOutUrl(const NativeCognitoConfiguration& configuration);
+
   static std::string tokenUrl(const NativeCognitoConfiguration& configuration);
   /// The form that renews the tokens later, at the same address.
   static std::string renewalForm(const NativeCognitoConfiguration& configuration,

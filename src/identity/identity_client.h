@@ -52,8 +52,9 @@ class IdentityClient {
   virtual Task<> confirmResetPassword(std::string username, std::string newPassword, std::string code) = 0;
   virtual Task<> updatePassword(std::string oldPassword, std::string newPassword) = 0;
 
-  /// Forgets the session, then tells the provider for a few seconds at most. Throws if the session could
-  /// not be deleted here or, when `global`, if the provider did not end the person's other sessions.
+  /// Forgets the session, also in the person's own browser if it began there, then tells the provider for a
+  /// few seconds at most. Throws if the session could not be deleted here or, when `global`, if the provider
+  /// did not end the person's other sessions.
   virtual Task<> signOut(bool global) = 0;
   /// Deletes the stored session without telling the provider.
   virtual Task<> forget() = 0;

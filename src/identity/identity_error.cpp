@@ -37,10 +37,21 @@ const char* codeFor(const IdentityClientError& error) {
     case IdentityServiceReason::tokenRefused:
     case IdentityServiceReason::network:
     case IdentityServiceReason::certificate:
+    case IdentityServiceReason::answerLost:
     case IdentityServiceReason::other:
       return nullptr;
   }
   return nullptr;
+}
+
+bool isFor(IdentityServiceReason reason, const std::exception_ptr& failure) {
+  try {
+    std::rethrow_exception(failure);
+  } catch (const IdentityClientError& error) {
+    return error.reason() == reason;
+  } catch (...) {
+    return false;
+  }
 }
 
 }  // namespace
@@ -61,21 +72,18 @@ bool AuthBridgeValues::isNetworkError(const std::exception_ptr& failure) {
     std::rethrow_exception(failure);
   } catch (const NativeAuthUIError& error) {
     return error.code() == "TooManyRequestsException" || error.code() == "LimitExceededException";
-  } catch (const IdentityClientError& error) {
-    return error.reason() == IdentityServiceReason::network || isRefusedCertificate(failure);
   } catch (...) {
-    return false;
+    return isFor(IdentityServiceReason::network, failure) || isRefusedCertificate(failure) ||
+           isAnswerLost(failure);
   }
 }
 
 bool AuthBridgeValues::isRefusedCertificate(const std::exception_ptr& failure) {
-  try {
-    std::rethrow_exception(failure);
-  } catch (const IdentityClientError& error) {
-    return error.reason() == IdentityServiceReason::certificate;
-  } catch (...) {
-    return false;
-  }
+  return isFor(IdentityServiceReason::certificate, failure);
+}
+
+bool AuthBridgeValues::isAnswerLost(const std::exception_ptr& failure) {
+  return isFor(IdentityServiceReason::answerLost, failure);
 }
 
 bool AuthBridgeValues::isSessionExpired(const std::exception_ptr& failure) {

@@ -9,8 +9,9 @@
 
 namespace velmor {
 
-/// The identity provider's reason for a refusal; `network` when it could not be reached, and `certificate`
-/// when something in its place, or a wrong date, allowed no secure connection.
+/// The identity provider's reason for a refusal; `network` when it could not be reached, `certificate` when
+/// something in its place, or a wrong date, allowed no secure connection, and `answerLost` when it may have
+/// done what it was asked.
 enum class IdentityServiceReason {
   userNotFound,
   userNotConfirmed,
@@ -30,6 +31,7 @@ enum class IdentityServiceReason {
   tokenRefused,
   network,
   certificate,
+  answerLost,
   other,
 };
 
@@ -74,6 +76,8 @@ struct AuthBridgeValues {
   static bool isNetworkError(const std::exception_ptr& failure);
   /// Among these: the provider's certificate was refused.
   static bool isRefusedCertificate(const std::exception_ptr& failure);
+  /// Among these: the provider may have done what it was asked.
+  static bool isAnswerLost(const std::exception_ptr& failure);
   /// The provider no longer accepts the session.
   static bool isSessionExpired(const std::exception_ptr& failure);
 };

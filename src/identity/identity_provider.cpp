@@ -55,9 +55,19 @@ IdentityClientError refusal(int status, const Json& answer) {
   return {type == "NotAuthorizedException" ? Kind::notAuthorized : Kind::service, type, reason};
 }
 
-IdentityClientError outOfReach(const HttpFailure& failure) {
-  const auto reason = failure.kind() == HttpFailure::Kind::tls ? Reason::certificate : Reason::network;
-  return {Kind::service, failure.text(), failure.isLostNetwork() ? reason : Reason::other};
+Reason reasonFor(HttpFailure::Kind kind) {
+  switch (kind) {
+    case HttpFailure::Kind::offline:
+      return Reason::network;
+    case HttpFailure::Kind::tls:
+      return Reason::certificate;
+    case HttpFailure::Kind::timedOut:
+    case HttpFailure::Kind::connection:
+      return Reason::answerLost;
+    case HttpFailure::Kind::tooLarge:
+      return Reason::other;
+  }
+  __builtin_unreachable();
 }
 
 Json readAnswer(const HttpResponse& response) {
@@ -104,7 +114,7 @@ Task<Json> IdentityProvider::send(HttpRequest request) {
   try {
     response = co_await http_.send(std::move(request), kLargestAnswer);
   } catch (const HttpFailure& failure) {
-    throw outOfReach(failure);
+    throw IdentityClientError(Kind::service, failure.text(), reasonFor(failure.kind()));
   }
   auto answer = readAnswer(response);
   if (isFromSomebodyElse(response) || (response.status == 200 && !answer.is_object())) {

@@ -13,7 +13,7 @@ namespace {
 constexpr auto kItem = "refresh-token";
 constexpr std::chrono::seconds kReserve{60};
 
-Bytes stored(const SessionRenewal& renewal) { return bytesOf(jsonText(renewal, DateForm::iso)); }
+Bytes stored(const SessionRenewal& renewal) { return bytesOf(jsonText(renewal, DateForm::seconds)); }
 
 /// None in an item that nobody can read.
 std::optional<SessionRenewal> read(std::string_view item) {

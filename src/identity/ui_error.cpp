@@ -34,6 +34,8 @@ const char* textFor(std::string_view code) {
       {"UnsupportedChallenge",
        "This account requires an authentication method that is not yet supported in this app. Contact "
        "support."},
+      {"PasswordUnconfirmed",
+       "No answer came. Your new password may hold already: try it before you change it again."},
       {"PasswordsDiffer", "The passwords do not match."},
       {"AttributesMissing", "Fill in every field to continue."},
       {"ChallengeExpired", "This sign-in attempt has expired. Please sign in again."},

@@ -18,6 +18,7 @@ namespace {
 
 constexpr auto kTimeLimit = std::chrono::seconds(25);
 constexpr std::uint64_t kLargestReply = 1 << 20;
+constexpr int kNoCredits = 402;
 
 Json objectIn(const HttpResponse& response) {
   if (response.mimeType() != "application/json") return nullptr;
@@ -31,19 +32,19 @@ Json objectIn(const HttpResponse& response) {
 
 /// Why the service refused. Callers know these codes, and others that the service may name.
 std::string codeOf(const ComputerUseAPI::Reply& reply) {
-  if (reply.status == 402) return "insufficient_credits";
+  if (reply.status == kNoCredits) return "insufficient_credits";
   const auto named = optionalText(reply.object, "error_code");
   const auto code = named ? *named : optionalText(reply.object, "code").value_or("");
   if (!code.empty()) return lowerCased(code);
   return reply.status == 504 ? "planning_timeout" : "planning_failed";
 }
 
-/// A gateway in front of the service fails in its own words, which give neither a reason nor a run.
+/// A gateway in front of the service refuses in its own words, which give neither a reason nor a run.
 bool isOfService(const ComputerUseAPI::Reply& reply) {
   constexpr std::array kItsWords = {"error_code", "code", "run_id", "billing"};
-  return !reply.object.is_null() &&
-         (!saysAway(reply.status) ||
-          std::ranges::any_of(kItsWords, [&](const char* key) { return reply.object.contains(key); }));
+  const bool isPlain = reply.status / 100 == 2 || reply.status == kNoCredits;
+  const auto says = [&](const char* key) { return reply.object.contains(key); };
+  return !reply.object.is_null() && (isPlain || std::ranges::any_of(kItsWords, says));
 }
 
 }  // namespace
@@ -54,17 +55,18 @@ Task<ComputerUseAPI::Reply> ComputerUseAPI::request(Request request, OfflineAcco
 
 Task<ComputerUseAPI::Reply> ComputerUseAPI::send(Request request, OfflineAccount account) {
   if (!with_.network.connected()) throw HttpFailure(HttpFailure::Kind::offline);
-  const auto token = co_await with_.idToken();
-  co_await stopIfCancelled();
-  with_.accounts.ensureCurrent(account);
   HttpRequest sent{
       .method = request.method,
       .url = ContentHTTPConfiguration::load().apiAddress("/knowledge-bases/" + request.path),
-      .headers = {{"Authorization", "Bearer " + token}, {"Content-Type", "application/json"}},
+      .headers = {{"Content-Type", "application/json"}},
       .timeLimit = kTimeLimit,
   };
   if (!request.body.is_null()) sent.body = bytesOf(request.body.dump());
-  const auto response = co_await with_.http.send(std::move(sent), kLargestReply);
+  const auto response = co_await sendWithToken<HttpResponse>(
+      std::move(sent), with_.idToken, [&](HttpRequest signedIn) -> Task<HttpResponse> {
+        with_.accounts.ensureCurrent(account);
+        co_return co_await with_.http.send(std::move(signedIn), kLargestReply);
+      });
   ensureFromService(response);
   co_return Reply{response.status, objectIn(response)};
 }
@@ -75,7 +77,7 @@ Task<Json> ComputerUseAPI::controlRequest(std::string method, std::string path, 
   const bool isLookup = method == "GET";
   auto reply = co_await request({std::move(method), "scc/" + path, std::move(body)}, std::move(account));
   const bool isItsOwn = isOfService(reply);
-  if (isItsOwn || saysAway(reply.status)) notify(SCCServiceAnswered{.hasServed = isItsOwn && !isLookup});
+  notify(SCCServiceAnswered{.hasServed = isItsOwn && !isLookup});
   // The plan may exist, and be paid for: whoever answered was not the service.
   if (path == "runs" && !isItsOwn) throw SCCControlFailure("planning_pending");
   if (reply.object.is_null()) throw SCCControlFailure("planning_failed");

@@ -5,6 +5,7 @@
 #include "core/json.h"
 #include "platform/http.h"
 #include "platform/network_state.h"
+#include "platform/request_with_token.h"
 #include "runs/scc_run_client.h"
 
 namespace velmor {
@@ -17,7 +18,7 @@ class ComputerUseAPI final : public SCCRunClient {
     const MobileAccountCoordinator& accounts;
     const NetworkState& network;
     /// Asked anew for every request.
-    AsyncFunction<std::string()> idToken;
+    TokenSource idToken;
   };
   explicit ComputerUseAPI(Collaborators with) : with_(std::move(with)) {}
 

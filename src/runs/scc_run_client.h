@@ -28,7 +28,7 @@ class SCCControlFailure : public std::exception, public Traceable {
   Json response_;
 };
 
-/// The service is there, or at least somebody who says that it is away.
+/// The service is there, or at least somebody who refuses in its place.
 struct SCCServiceAnswered {
   /// It has done something for a run, or refused to.
   bool hasServed = true;

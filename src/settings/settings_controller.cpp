@@ -14,7 +14,11 @@ using enum Row::Kind;
 constexpr auto kNoForm = "The account form could not be opened. Try again.";
 constexpr auto kNotExported = "The approval request could not be exported. Try again.";
 
-const Question kSignOut{.title = "Sign out of Velmor.Law on this computer?", .consent = "Sign out"};
+const Question kSignOut{
+    .title = "Sign out of Velmor.Law on this computer?",
+    .text =
+        "To sign in again you need the internet. Until then, what is saved on this computer can't be opened.",
+    .consent = "Sign out"};
 const Question kDisconnect{
     .title = "Disconnect SCC Online?",
     .text =

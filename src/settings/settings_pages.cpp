@@ -48,6 +48,8 @@ Row graveAction(const std::string& id, const std::string& text, std::function<vo
 /// `status` is the document of `NativeUpdates::status`.
 std::string updateStatusText(const Json& status, bool online, bool signedIn) {
   if (!signedIn) return "Sign in to check for application updates.";
+  // Whatever a later check met.
+  if (status.contains("stagedRelease")) return "An update is ready. Quit and reopen Velmor.Law to use it.";
   if (!online) return "Connect to the internet to check for application updates.";
   if (const auto reason = optionalText(status, "reason"); reason && !reason->empty()) {
     const auto failure = UpdateFailure::fromName(*reason);
@@ -55,7 +57,6 @@ std::string updateStatusText(const Json& status, bool online, bool signedIn) {
   }
   const auto state = optionalText(status, "state");
   if (state == "downloading") return "Downloading an application update…";
-  if (state == "staged") return "An update is ready. Quit and reopen Velmor.Law to use it.";
   if (state == "current") return "The current application is ready.";
   return "Using the version included with this app.";
 }

@@ -90,8 +90,7 @@ Task<std::shared_ptr<const WebBuild>> NativeUpdates::tryStaged(std::string relea
       UpdateLaunchPolicy::activate(state, releaseId, nativeBuild_);
     } else {
       // Not blocked: the next check fetches it again.
-      state.staged.reset();
-      state.stagedBinding.reset();
+      UpdateLaunchPolicy::unstage(state);
     }
   }));
   co_return isSound&& saved.succeeded() ? build.value() : nullptr;

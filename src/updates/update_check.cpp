@@ -93,8 +93,13 @@ Task<std::optional<UpdateTarget>> UpdateCheck::newerTarget() {
   const auto target = std::ranges::find_if(catalog.targets, [&](const UpdateTarget& each) {
     return each.isCompatible(buildNumber(nativeBuild_), configuration);
   });
-  require(target != catalog.targets.end(), UpdateFailure::Kind::incompatible);
   const auto& state = with_.ledger.state();
+  const bool isOffered = target != catalog.targets.end();
+  // The service has taken it back, or has a newer one.
+  if (state.staged && !(isOffered && target->releaseId == state.staged)) {
+    co_await with_.ledger.change(&UpdateLaunchPolicy::unstage);
+  }
+  require(isOffered, UpdateFailure::Kind::incompatible);
   require(std::ranges::count(state.blocked, target->releaseId) == 0, UpdateFailure::Kind::startupFailed);
   if (target->releaseId == activeRelease_ || target->releaseId == state.staged) co_return std::nullopt;
   co_return *target;

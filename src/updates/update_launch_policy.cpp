@@ -47,6 +47,11 @@ void activate(UpdatePersistentState& state, const std::string& releaseId, const 
   state.staged.reset();
 }
 
+void unstage(UpdatePersistentState& state) {
+  state.staged.reset();
+  state.stagedBinding.reset();
+}
+
 void bind(UpdatePersistentState& state, const std::string& ownerId, std::int64_t generation,
           const std::optional<std::string>& installationId) {
   require(!ownerId.empty() && generation >= 0, UpdateFailure::Kind::unauthorized);

@@ -17,6 +17,9 @@ void reconcile(UpdatePersistentState& state, const std::string& nativeBuild);
 /// Begins the try of the staged release. Throws `incompatible` unless it is the one staged, and not blocked.
 void activate(UpdatePersistentState& state, const std::string& releaseId, const std::string& nativeBuild);
 
+/// The next launch will not try the staged release.
+void unstage(UpdatePersistentState& state);
+
 /// Gives the pending try to this session, with a new nonce. Throws `unauthorized` for no session.
 void bind(UpdatePersistentState& state, const std::string& ownerId, std::int64_t generation,
           const std::optional<std::string>& installationId);

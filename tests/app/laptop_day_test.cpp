@@ -103,7 +103,7 @@ class LaptopDay : public OfflineJourney {
       {.http = network,
        .accounts = *accounts,
        .network = connection,
-       .idToken = [this]() -> Task<std::string> { co_return co_await service->idToken(); }}};
+       .idToken = [this](bool renew) -> Task<std::string> { co_return co_await service->idToken(renew); }}};
   RunServices runs{{.vault = vault,
                     .captures = captures,
                     .browser = browser,

@@ -56,6 +56,20 @@ TEST_F(AuthSignOut, ReportsAProviderThatRefusesAndStaysSignedOut) {
   EXPECT_EQ(state(), "signedOut");
 }
 
+TEST_F(AuthSignOut, HoldsAlsoIfTheProgramEndsWhileTheKeyringHangs) {
+  keys.hold();
+  const auto arriving = signIn("bert");
+  const auto leaving = signOut();
+
+  PlayedKeyStore later;
+  later.items = keys.items;
+  const auto next = await(SavedSession(later, folder.path()).load());
+  EXPECT_EQ(next.principal, std::nullopt);
+  EXPECT_TRUE(next.locked);
+  keys.release();
+  (void)await(leaving);
+}
+
 TEST_F(AuthSignOut, IsRefusedToACallerOfAnotherSession) {
   EXPECT_EQ(failureOf(service->signOut(false, "bert", 1)), Kind::sessionChanged);
   EXPECT_EQ(failureOf(service->signOut(false, "anna", 0)), Kind::sessionChanged);

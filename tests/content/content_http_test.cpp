@@ -112,6 +112,17 @@ TEST_F(Content, EndsPagesWithoutEnd) {
   EXPECT_EQ(transport.requests.size(), 5U);
 }
 
+TEST_F(Content, AsksOnceMoreWithAnotherTokenAfterARefusal) {
+  transport.answer = [](const HttpRequest& request) {
+    const bool isNew = request.headers.front().second == "Bearer another";
+    return isNew ? ScriptedTransport::Answer{page({"a", "b"})} : ScriptedTransport::Answer{"", 401};
+  };
+  EXPECT_EQ(refusal(), "success");
+  transport.answer = [](const auto&) { return ScriptedTransport::Answer{"", 401}; };
+  EXPECT_EQ(refusal(), OfflineError::unauthorized().text());
+  EXPECT_EQ(transport.requests.size(), 4U);
+}
+
 TEST_F(Content, TellsWhyTheServiceRefused) {
   transport.answer = [](const auto&) { return ScriptedTransport::Answer{"", 403}; };
   EXPECT_EQ(refusal(), OfflineError::unauthorized().text());

@@ -79,7 +79,7 @@ struct ContentWorld {
   ScriptedTransport transport{folder};
   ContentHTTP http{{.transport = transport,
                     .accounts = accounts,
-                    .idToken = []() -> Task<std::string> { co_return "token"; },
+                    .idToken = [](bool renew) -> Task<std::string> { co_return renew ? "another" : "token"; },
                     .transitFolder = transit}};
   AssetOpener opener{vault, accounts};
   AssetCache cache{vault, accounts};

@@ -114,7 +114,8 @@ TEST_F(WebSignInWindowTest, TrustsNoCertificateThatTheRouteDoesNotName) {
 TEST_F(WebSignInTest, TheBrowsersAnswerComesBackAsAnOpenedAddress) {
   std::vector<std::string> opened;
   bool hasBrowser = true;
-  BrowserSignIn browser([&](const std::string& url) {
+  const NetworkState connection;
+  BrowserSignIn browser(connection, [&](const std::string& url) {
     opened.push_back(url);
     return hasBrowser;
   });

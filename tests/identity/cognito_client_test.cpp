@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "core/auth_failure.h"
+#include "desktop/browser_sign_in.h"
 #include "desktop/web_sign_in_window.h"
 #include "identity/cognito_auth_client.h"
 #include "identity/identity_error.h"
@@ -336,6 +337,9 @@ TEST_F(CognitoClientTest, PasswordsCanBeForgottenAndChanged) {
 
   EXPECT_EQ(fault(auth.updatePassword("Wrong-Pass-1", "Third-Pass-3", configuration_)),
             "NotAuthorizedException");
+  next("*/ChangePassword", {{"drop", true}});
+  EXPECT_EQ(fault(auth.updatePassword("Second-Pass-2", "Third-Pass-3", configuration_)),
+            "PasswordUnconfirmed");
   await(auth.updatePassword("Second-Pass-2", "Third-Pass-3", configuration_));
   EXPECT_EQ(signIn("ada@example.test", "Third-Pass-3"), std::nullopt);
 }
@@ -378,6 +382,63 @@ TEST_F(CognitoClientTest, SignsInOnTheProvidersOwnPages) {
 
   EXPECT_EQ(fault(program_.auth.signInWithWebUI(google, configuration_, nullptr, {})),
             "A valid presentation window is required.");
+}
+
+/// The sandbox, like any provider, goes on with whoever signed in last at the same browser.
+TEST_F(CognitoClientTest, TheNextPersonAtTheBrowserIsAskedWhoTheyAre) {
+  HttpClient browser({.proxy = sandbox_.proxy, .authorities = sandbox_.authority}, HttpClient::Cookies::kept);
+  NetworkState connection;
+  std::string person;
+  int signOuts = 0;
+  std::function<void(const std::string&)> deliver;
+  const auto visit = [&](std::string url) -> Task<> {
+    HttpRequest request{.url = url};
+    for (;;) {
+      const auto page = co_await browser.send(request, 1 << 20);
+      const auto next = page.header("Location");
+      if (next && next->starts_with("velmorlaw:")) co_return deliver(*next);
+      request = next ? HttpRequest{.url = *next}
+                     : HttpRequest{.method = "POST",
+                                   .url = page.url,
+                                   .headers = {{"Content-Type", "application/x-www-form-urlencoded"}},
+                                   .body = bytesOf("name=Somebody&email=" + person)};
+    }
+  };
+  BrowserSignIn pages(connection, [&](const std::string& url) {
+    if (url.find("/logout") != std::string::npos) ++signOuts;
+    spawn([&visit, url]() -> Task<> { co_await visit(url); });
+    return true;
+  });
+  std::string arrived;
+  deliver = [&](const std::string& address) {
+    arrived = address;
+    pages.deliver(address);
+  };
+  CognitoClient client(program_.http, keys_, {.google = pages, .apple = pages_}, clock_);
+  client.configure(configuration_);
+  const ParentWindow parent;
+  const auto signIn = [&](const std::string& email) {
+    person = email;
+    await(client.signInWithWebUI(NativeSignInProvider::google, {}, parent.window()));
+    return tokenClaims(await(client.fetchTokens(false))->idToken).at("email").get<std::string>();
+  };
+
+  EXPECT_EQ(signIn("ada@firm.test"), "ada@firm.test");
+  await(client.signOut(false));
+  runUntil([&] { return arrived == "velmorlaw://signout"; });
+  EXPECT_EQ(signIn("grace@firm.test"), "grace@firm.test");
+  EXPECT_EQ(signOuts, 1);
+
+  // The browser has forgotten them by itself, or could not load the page, or never knew them.
+  clock_.turn(1h);
+  await(client.signOut(false));
+  signIn("grace@firm.test");
+  connection.set(false);
+  await(client.signOut(false));
+  connection.set(true);
+  await(client.signIn("ada@example.test", kPassword));
+  await(client.signOut(false));
+  EXPECT_EQ(signOuts, 1);
 }
 
 TEST_F(CognitoClientTest, ALockedKeyringSignsNobodyOutAndNobodyIn) {

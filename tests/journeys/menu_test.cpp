@@ -78,7 +78,10 @@ TEST_F(Menu, OffersWhatCanBeDoneNow) {
   EXPECT_FALSE(offers("Go", "Forward"));
   choose("Go", "Back");
   runUntil([&] { return offers("Go", "Forward"); });
-  signOut();
+  click("Sign out");
+  reads("To sign in again you need the internet.");
+  inPage(page(), "document.querySelector('dialog').close('Sign out')");
+  sees("Sign in to your Velmor.Law account.");
   check(false);
   EXPECT_FALSE(offers("Go", "Forward"));
 }

@@ -178,3 +178,15 @@ TEST_F(Voice, FallsSilentAtOnce) {
   const auto last = std::find_if(heard.rbegin(), heard.rend(), isLoud);
   EXPECT_LT(sound.heardAt(heard.rend() - last - 1) - stopped, 300ms);
 }
+
+TEST_F(Voice, LetsNothingVanishWithoutAWord) {
+  click("Voice");
+  click("Dictate");
+  reads("Listening…");
+  click("Finish");
+  reads("Nothing was heard.");
+  click("Read aloud");
+  reads("Reading paragraph 2 of 3");
+  sound.end();
+  reads("Stopped in paragraph 2 of 3.");
+}

@@ -88,6 +88,13 @@ TEST_F(Wayland, ShowsFreshFiguresToAPersonWhoComesBackFromTheWebsite) {
   runUntil([this] { return !services().runtime.isForeground(); });
 }
 
+/// Or else a new web build would be taken back for not starting in time.
+TEST_F(Wayland, KnowsThatNobodySeesTheWorkspaceItStartsOn) {
+  desktop.openOnWorkspace(2);
+  start();
+  runUntil([this] { return !services().runtime.isForeground(); });
+}
+
 TEST_F(Wayland, LeavesTheKeyboardToWhoeverTypesWhileTheProgramResearches) {
   start();
   signIn("ada@example.test");

@@ -81,10 +81,11 @@ class OfflineJourney : public SessionJourney {
   const std::filesystem::path transit = folder.path() / "transit";
   Isolated<OfflineVault> vault{std::make_unique<OfflineVault>(folder.path() / "vault", *accounts)};
   BoundedDownloadTransport transport{network, transit, {}, time};
-  ContentHTTP content{{.transport = transport,
-                       .accounts = *accounts,
-                       .idToken = [this]() -> Task<std::string> { co_return co_await service->idToken(); },
-                       .transitFolder = transit}};
+  ContentHTTP content{
+      {.transport = transport,
+       .accounts = *accounts,
+       .idToken = [this](bool renew) -> Task<std::string> { co_return co_await service->idToken(renew); },
+       .transitFolder = transit}};
   AssetCache cache{vault, *accounts};
   AssetOpener opener{vault, *accounts};
   ContentURLRegistry urls{*accounts, time};

@@ -53,9 +53,10 @@ class ResearchService : public SessionJourney {
   SCCCaptureStore captures{{.vault = vault, .accounts = *accounts, .transitFolder = transit}};
   PlayedRunBrowser browser;
   ComputerUseAPI api{
-      {.http = network, .accounts = *accounts, .network = online, .idToken = [this]() -> Task<std::string> {
-         co_return co_await service->idToken();
-       }}};
+      {.http = network,
+       .accounts = *accounts,
+       .network = online,
+       .idToken = [this](bool renew) -> Task<std::string> { co_return co_await service->idToken(renew); }}};
   RunServices runs{{.vault = vault,
                     .captures = captures,
                     .browser = browser,

@@ -40,9 +40,10 @@ class ServiceClient : public SessionJourney {
 
   NetworkState online;
   ComputerUseAPI client{
-      {.http = network, .accounts = *accounts, .network = online, .idToken = [this]() -> Task<std::string> {
-         co_return co_await service->idToken();
-       }}};
+      {.http = network,
+       .accounts = *accounts,
+       .network = online,
+       .idToken = [this](bool renew) -> Task<std::string> { co_return co_await service->idToken(renew); }}};
 };
 
 }  // namespace
@@ -67,6 +68,9 @@ TEST_F(ServiceClient, TakesNoWordOfAProxyForTheServices) {
   EXPECT_EQ(answered(502, "Bad gateway", "text/html", "runs"), "planning_pending");
   EXPECT_EQ(answered(502, {{"message", "Internal server error"}}, "application/json", "runs"),
             "planning_pending");
+  for (const int status : {403, 404, 408, 409, 413, 425}) {
+    EXPECT_EQ(answered(status, {{"message", "Refused"}}, "application/json", "runs"), "planning_pending");
+  }
   // No gateway knows what became of the money.
   EXPECT_EQ(answered(500, {{"billing", {{"refunded", true}}}}, "application/json", "runs"),
             "planning_failed");
@@ -83,6 +87,22 @@ TEST_F(ServiceClient, TakesWhatTheServiceKnowsOfARunForNoService) {
   answered(409, {{"error_code", "scc_price_changed"}});
   runReady();
   EXPECT_EQ(served, (std::vector{false, true}));
+}
+
+/// The clock of a virtual machine stands still while its host sleeps, so an expired token looks valid.
+TEST_F(ServiceClient, AsksOnceMoreWithAnotherTokenAfterARefusal) {
+  for (const auto& [refusals, status] : {std::pair(1, 200), std::pair(9, 401)}) {
+    sandbox.ask("POST", "/failures", {{"at", "*/capabilities"}, {"times", refusals}, {"status", 401}});
+    const auto before = sandbox.ask("GET", "/requests").size();
+    EXPECT_EQ(await(client.request({"GET", "capabilities"}, accounts->requireAccount())).status, status);
+    std::vector<Json> tokens;
+    const Json requests = sandbox.ask("GET", "/requests");
+    for (std::size_t i = before; i < requests.size(); ++i) {
+      if (requests[i].at("bearer").is_string()) tokens.push_back(requests[i]["bearer"]);
+    }
+    ASSERT_EQ(tokens.size(), 2U);
+    EXPECT_NE(tokens[0], tokens[1]);
+  }
 }
 
 TEST_F(ServiceClient, AsksNothingWithoutANetworkOrForAnotherAccount) {

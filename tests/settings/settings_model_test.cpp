@@ -155,10 +155,15 @@ TEST_F(SettingsModel, SaysHowUpdatesStand) {
   const std::pair<Json, std::string> known[] = {
       {{{"state", "embedded"}}, "Using the version included with this app."},
       {{{"state", "downloading"}}, "Downloading an application update…"},
-      {{{"state", "staged"}}, "An update is ready. Quit and reopen Velmor.Law to use it."},
+      {{{"state", "available"}, {"stagedRelease", "1"}, {"reason", "transport"}},
+       "An update is ready. Quit and reopen Velmor.Law to use it."},
       {{{"state", "current"}, {"reason", ""}}, "The current application is ready."},
-      {{{"state", "staged"}, {"reason", "capacity"}},
+      {{{"state", "available"}, {"reason", "capacity"}},
        "There is not enough space to download the application update."},
+      {{{"state", "available"}, {"reason", "signature"}},
+       "The application update could not be verified. Your current application remains available."},
+      {{{"state", "available"}, {"reason", "transport"}},
+       "The update check could not finish. Try again later."},
       {{{"state", "available"}, {"reason", "transient"}},
        "The update check could not finish. Try again later."}};
   for (const auto& [status, text] : known) {

@@ -37,8 +37,9 @@ class WaylandDesktop {
   }
   /// As a person, wherever the keyboard's focus is.
   void type(const std::string& text) const { launch("wtype", text.c_str()); }
-  /// Everything opens on the first one.
   void showWorkspace(int number) const { ask("workspace " + std::to_string(number)); }
+  /// From now on the program opens there, and otherwise on the one that is shown.
+  void openOnWorkspace(int number) const { ask("assign [app_id=law] workspace " + std::to_string(number)); }
 
  private:
   std::string ask(const std::string& what) const {

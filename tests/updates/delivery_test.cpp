@@ -146,6 +146,24 @@ TEST_F(Delivery, TakesBackAPageThatNeverConfirms) {
   prove("mended");
 }
 
+TEST_F(Delivery, StartsOnlyWhatTheServiceStillOffers) {
+  const auto good = prove("good");
+  release("taken back");
+  EXPECT_EQ(process->check().at("state"), "staged");
+  ASSERT_EQ(release("good"), good);
+  EXPECT_EQ(process->check().at("state"), "current");
+  begin();
+  EXPECT_EQ(process->open(), good);
+
+  release("outdated");
+  EXPECT_EQ(process->check().at("state"), "staged");
+  release("newer");
+  sandbox.ask("POST", "/failures", {{"at", kStore}, {"drop", true}});
+  EXPECT_EQ(process->check().at("reason"), "transient");
+  begin();
+  EXPECT_EQ(process->open(), good);
+}
+
 TEST_F(Delivery, ReturnsToTheBuildInsideWhenAnApplicationUpdateBreaksTheLastGoodOne) {
   const auto good = prove("good");
   begin("8");

@@ -1,4 +1,4 @@
-import { element, fact } from "/assets/dom.js";
+import { agrees, element, fact } from "/assets/dom.js";
 import { call, listen } from "/assets/native.js";
 
 /** Of the account window, each with the button that opens it. */
@@ -55,12 +55,16 @@ async function fill({ value }, answer, show) {
   }
 }
 
+/** Without a network nobody can sign in again, and only who is signed in can open what is saved. */
+const mayLeave = () => now.connected || agrees(
+  "To sign in again you need the internet. Until then, what is saved on this computer can't be opened.", "Sign out");
+
 /** A button for something that the program does in a window of its own; a refusal is shown beside it. */
-function action(label, plugin, method, options, refusal) {
+function action(label, plugin, method, options, refusal, may = () => true) {
   const act = async () => {
     refusal.textContent = "";
     try {
-      await call(plugin, method, options);
+      if (await may()) await call(plugin, method, options);
     } catch (failure) {
       refusal.textContent = failure.message;
     }
@@ -96,7 +100,7 @@ export function overview() {
       action("SCC Online", "VelmorAutomation", "open", {}, refusal),
       action("SCC Online login…", "VelmorAutomation", "openConnection", {}, refusal),
       action("Change password…", "VelmorAuth", "present", { mode: "changePassword" }, refusal),
-      action("Sign out", "VelmorAuth", "signOut", {}, refusal), refusal),
+      action("Sign out", "VelmorAuth", "signOut", {}, refusal, mayLeave), refusal),
     element("h2", {}, "This computer"),
     element("dl", {}, program.row, release.row, network.row, language.row));
 }

@@ -40,7 +40,8 @@ function dictation(locales, running) {
   const placeholder = "Type your question, or dictate it";
   const box = drafted(element("textarea", { rows: 4, placeholder, ariaLabel: "Question" }));
   const line = status();
-  const words = { listening: "Listening…", ended: "", cancelled: "" };
+  const words = ({ status, text }) =>
+    ({ listening: "Listening…", ended: text ? "" : "Nothing was heard.", cancelled: "" })[status];
   let sessionId = isActive(running) ? running.sessionId : undefined;
   let before = "";
 
@@ -62,7 +63,7 @@ function dictation(locales, running) {
   const follow = (state) => {
     if (state.sessionId !== sessionId) return;
     write(box, before + state.text);
-    tell(line, state.message ?? words[state.status] ?? line.textContent, isActive(state));
+    tell(line, state.message ?? words(state) ?? line.textContent, isActive(state));
     show(isActive(state));
   };
   listen("VelmorSpeech", "dictation", follow);
@@ -107,9 +108,11 @@ function readout(voices, running) {
     if (state.playbackId !== playbackId) return;
     show(state.status);
     const place = `paragraph ${(state.segmentIndex ?? 0) + 1}${segments ? ` of ${segments.length}` : ""}`;
-    const silent = state.status === "stopped" && state.segmentIndex === undefined && latest !== "stop";
-    const progress = { speaking: `Reading ${place}`, paused: `Paused in ${place}` }[state.status];
-    tell(line, progress ?? (silent ? "Nothing could be read. Is there a loudspeaker?" : ""), isActive(state));
+    const stopped = state.segmentIndex === undefined
+      ? "Nothing could be read. Is there a loudspeaker?" : `Stopped in ${place}.`;
+    const progress = { speaking: `Reading ${place}`, paused: `Paused in ${place}`,
+      stopped: latest === "stop" ? "" : stopped }[state.status];
+    tell(line, progress ?? "", isActive(state));
   };
   listen("VelmorSpeech", "playback", follow);
   if (playbackId) follow(running);
