@@ -237,6 +237,7 @@ void SCCWebTab::connectLoading() {
     if (event == WEBKIT_LOAD_STARTED) loadBegins();
     if (event == WEBKIT_LOAD_COMMITTED) {
       begun_.clear();
+      search = nullptr;
       scripts_.pageHasGone();
     }
     // The library says so after a failure too.

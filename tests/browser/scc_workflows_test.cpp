@@ -221,17 +221,19 @@ TEST_F(Workflows, TakeRemarksOfThePageSeriouslyOnlyInRuns) {
   state.hold("run", SCCBrowserState::Kind::run);
   replies["SCC_RUN_KEYWORD_SEARCH"] = {{"warnings", {"b", "a"}}};
   replies["SCC_EXTRACT_RESULTS"] = {{"items", Json::array()}, {"warnings", {"a"}}};
-  const auto found = await(site.search.search({{"query", "rent"}}, holder));
+  await(site.search.showResults({{"query", "rent"}}, holder));
+  const auto found = await(site.search.extractResults({{"query", "rent"}}, holder));
   EXPECT_EQ(found, (Json{{"items", Json::array()},
                          {"source", "scc"},
                          {"capturedAt", "2026-01-02T00:00:00Z"},
                          {"warnings", {"a", "b"}}}));
   EXPECT_THROW(await(site.search.searchOverview({{"query", "rent"}, {"autonomous", true}}, holder)),
                SCCExecutionFailure);
-  EXPECT_THROW(await(site.search.search({{"query", " "}}, holder)), DesktopFailure);
+  EXPECT_THROW(await(site.search.showResults({{"query", " "}}, holder)), DesktopFailure);
 
   resultsPath = "/Members/Search.aspx";
-  const auto lost = begin([this]() -> Task<> { co_await site.search.search({{"query", "rent"}}, holder); });
+  const auto lost =
+      begin([this]() -> Task<> { co_await site.search.showResults({{"query", "rent"}}, holder); });
   pass(46s);
   EXPECT_EQ(await(lost), kLate);
 }

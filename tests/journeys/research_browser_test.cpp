@@ -150,6 +150,36 @@ TEST_F(ResearchBrowser, SearchesWithTheSavedLogin) {
   siteHas(order + " === 'Relevance'");
 }
 
+TEST_F(ResearchBrowser, SearchesForWhatTheOptionsSay) {
+  await(services().research.logins.save({"ada.lovelace", "Research-Pass-1"},
+                                        services().accounts.requireAccount()));
+  click("SCC Online");
+  siteSays("Password");
+  const auto isSaved = [this] {
+    sees("Searching SCC…");
+    sees("Saved results for offline reading");
+  };
+  type("Search SCC or enter a citation", "zeppelin OR eviction");
+  press("Search");
+  isSaved();
+  press("Options & filters");
+  press("Save options");
+  press("Search");
+  isSaved();
+  siteSays("200 results");
+
+  type("Search SCC or enter a citation", "zeppelin");
+  press("Options & filters");
+  type("Search within results", "Padma");
+  press("Apply filters to current results");
+  isSaved();
+  siteSays("17 results");
+  press("Save PDF");
+  sees("Open the judgement full screen on SCC before saving its PDF.");
+  press("Search");
+  sees("SCC found no matching document.");
+}
+
 TEST_F(ResearchBrowser, LetsAQuestionGoOnAlsoIfThePersonTurnsAwayWhileSigningIn) {
   const auto account = services().accounts.requireAccount();
   await(services().research.logins.save({"grace.hopper", "Research-Pass-1"}, account));
