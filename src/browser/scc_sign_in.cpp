@@ -38,10 +38,14 @@ bool isAnswer(SCCSessionState state) {
 
 }  // namespace
 
-Task<> SCCSignIn::prepareRun(SCCHolder holder) {
-  if (with_.state.isBusy()) throw NativeAuthFailure::busy();
+void SCCSignIn::hold(const SCCHolder& holder) {
+  if (with_.state.isBusy()) throw NativeAuthFailure::busy(kBrowserBusy);
   with_.window.show(holder.account, false);
   with_.state.hold(*holder.id, SCCBrowserState::Kind::run);
+}
+
+Task<> SCCSignIn::prepareRun(SCCHolder holder) {
+  hold(holder);
   try {
     co_await ensureSignedIn(holder);
   } catch (...) {

@@ -17,6 +17,8 @@ class SCCSignIn {
  public:
   SCCSignIn(const SCCWorkflow& with, SCCCredentialStore& logins) : with_(with), logins_(logins) {}
 
+  /// Gives the browser away, signed in or not. Throws `NativeAuthFailure::busy` while somebody else has it.
+  void hold(const SCCHolder& holder);
   /// See `SCCRunBrowser`.
   Task<> prepareRun(SCCHolder holder);
   void releaseRun(const std::string& id) { with_.state.release(id); }
