@@ -182,8 +182,7 @@ Task<> SCCSignIn::settle(SCCHolder holder, bool mayClosePreviousSession) {
     if (state == SCCSessionState::sessionConflict && mayClosePreviousSession) {
       co_await with_.pages.send("SCC_CLOSE_PREVIOUS_SESSION", Json::object(), holder);
     } else if (needsPerson(state)) {
-      throw DesktopFailure::manual(
-          "Complete SCC verification or resolve the active session in this browser, then retry.");
+      throw DesktopFailure::manual(kVerifyOnSite);
     } else if (hasLostAnswer()) {
       throw HttpFailure(HttpFailure::Kind::connection);
     }

@@ -12,6 +12,10 @@
 
 namespace velmor {
 
+/// The site asks for something that no saved login can give.
+inline constexpr auto kVerifyOnSite =
+    "Complete SCC verification or resolve the active session in this browser, then retry.";
+
 /// Gives the research browser to one holder at a time, signed in on the site.
 class SCCSignIn {
  public:

@@ -155,7 +155,7 @@ Task<SCCStoredSources::Found> SCCStoredSources::findStoredSource(const Lookup& l
 Task<SCCStoredSources::Found> SCCStoredSources::accept(const Lookup& lookup, const std::string& documentID,
                                                        const Json& reply) {
   if (!lookup.verify) {
-    with_.window.say("Viewing the saved SCC source.");
+    with_.window.say(kViewingSource);
     with_.window.show(lookup.holder.account, true);
     co_return Opened{};
   }

@@ -77,8 +77,11 @@ TEST_F(ResearchBrowser, ServesAPersonAndForgetsThemWithTheirAccount) {
   sandbox.ask("DELETE", "/failures");
   press("Reload");
   siteSays("Password");
+  press("Search");
+  sees("Sign in to SCC Online here, or save a login in Computer Use → Connections.");
   logIn();
   siteSays("Keyword search");
+  sees("SCC is ready.");
 
   press("Save PDF");
   sees("Open a citation document before saving its PDF.");
