@@ -28,9 +28,9 @@ Json requestFor(const std::string& query, Json options) {
 
 /// What the results that are there can't be given later.
 Json essenceOf(const Json& request) {
-  return Json::array({request["searchMode"], optionalFlag(request, "includeSynonyms").value_or(false),
-                      request.value("yearFrom", Json()), request.value("yearTo", Json()),
-                      request["searchWithin"]});
+  const auto get = [&](const char* key) { return request.value(key, Json()); };
+  return Json::array({get("searchMode"), optionalFlag(request, "includeSynonyms").value_or(false),
+                      get("yearFrom"), get("yearTo"), get("searchWithin")});
 }
 
 /// Of a search.

@@ -43,7 +43,7 @@ class SCCTab {
   virtual void close() = 0;
 
   /// The request that led to the results which the page shows, for whoever filters them later; null for any
-  /// other page.
+  /// other page. Of results that were loaded again only the `query` is left.
   Json search;
 };
 

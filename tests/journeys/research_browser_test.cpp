@@ -177,6 +177,12 @@ TEST_F(ResearchBrowser, SearchesForWhatTheOptionsSay) {
   press("Apply filters to current results");
   isSaved();
   siteSays("17 results");
+  press("Reload");
+  siteSays("200 results");
+  press("Options & filters");
+  press("Apply filters to current results");
+  isSaved();
+  siteSays("17 results");
   press("Save PDF");
   sees("Open the judgement full screen on SCC before saving its PDF.");
   press("Search");
