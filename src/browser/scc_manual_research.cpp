@@ -95,7 +95,8 @@ Task<> SCCManualResearch::saveFilteredResults(std::string query, Json options, O
   const auto before = tab && !tab->search.is_null() ? tab->search : requestFor(query, Json::object());
   query = before["query"].get<std::string>();
   const auto request = requestFor(query, options);
-  if (essenceOf(request) != essenceOf(before)) {
+  // The site may have taken the results away meanwhile.
+  if (!with_.pages.isResultsPageReady() || essenceOf(request) != essenceOf(before)) {
     co_return co_await search(std::move(query), std::move(options), account);
   }
 
