@@ -60,7 +60,9 @@ void SCCBrowser::show(const OfflineAccount& account, bool activate) {
 void SCCBrowser::open(const std::string& url, const OfflineAccount& account) {
   if (!DesktopPolicy::isResearchSiteURL(Url::parse(url))) throw DesktopFailure::invalidInput();
   if (state_.isHeld()) {
-    throw DesktopFailure::manual("Finish or cancel the current SCC run before opening another source.");
+    throw DesktopFailure::manual(state_.isHeldByRun()
+                                     ? "Finish or cancel the current SCC run before opening another source."
+                                     : kBrowserBusy);
   }
   personAsks();
   show(account, true);
@@ -148,9 +150,9 @@ void SCCBrowser::skipSearch() {
 void SCCBrowser::arrived(const SCCTabs::Tab& tab) {
   stage_.change([&](auto& texts) {
     const bool isReady = tab == state_.tabs.active() && !state_.isBusy();
-    const bool hasWaited = texts.status == kLoadingSite || texts.status == kUnreached ||
-                           texts.status == kEnded || texts.status.empty();
-    if (isReady && hasWaited) texts.status = "SCC is ready.";
+    const bool isOver = texts.status == kLoadingSite || texts.status == kUnreached ||
+                        texts.status == kEnded || texts.status == kViewingSource || texts.status.empty();
+    if (isReady && isOver) texts.status = kSiteIsReady;
   });
   if (tab != state_.tabs.active() || state_.isHeld()) return;
   spawn([this, account = *stage_.account()]() -> Task<> { co_await resumeRuns(account); });
@@ -165,6 +167,10 @@ void SCCBrowser::missed(const SCCTabs::Tab& tab, const char* text) {
 /// the browser must not follow them.
 Task<> SCCBrowser::resumeRuns(OfflineAccount account) {
   if (!co_await site_.signIn.isSignedIn(account)) co_return;
+  stage_.change([](auto& texts) {
+    const bool hasAsked = texts.status == SCCLoginNeeded().text() || texts.status == kVerifyOnSite;
+    if (hasAsked) texts.status = kSiteIsReady;
+  });
   if (stage_.window() && stage_.window()->isActive()) personAsks();
   co_await with_.runs.resumeWaitingRuns(account);
 }

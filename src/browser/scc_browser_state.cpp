@@ -5,7 +5,7 @@
 namespace velmor {
 
 void SCCBrowserState::hold(const std::string& holderID, Kind kind) {
-  if (isHeld()) throw NativeAuthFailure::busy();
+  if (isHeld()) throw NativeAuthFailure::busy(kBrowserBusy);
   holderID_ = holderID;
   kind_ = kind;
 }

@@ -13,6 +13,9 @@ namespace velmor {
 
 class SCCPdfRequest;
 
+/// For whoever is refused because somebody else has the browser.
+inline constexpr auto kBrowserBusy = "Finish or cancel what SCC is doing before you start something else.";
+
 /// Who takes a step in the research browser: somebody who holds it, or without an id somebody who only looks
 /// at a page.
 struct SCCHolder {

@@ -5,11 +5,6 @@
 #include "core/run_queue.h"
 
 namespace velmor {
-namespace {
-
-constexpr auto kBusy = "Finish or cancel what SCC is doing before you start something else.";
-
-}  // namespace
 
 SCCControls::SCCControls(const Collaborators& with)
     : with_(with),
@@ -24,7 +19,7 @@ SCCToolbarActions SCCControls::actions() {
   return {
       .go =
           [this, &state, &tabs](bool back) {
-            if (state.isHeld()) return with_.stage.say(kBusy);
+            if (state.isHeld()) return with_.stage.say(kBrowserBusy);
             if (tabs.active()) tabs.active()->go(back);
           },
       .cancel = [this] { with_.operations.cancel(true); },
@@ -70,7 +65,7 @@ void SCCControls::start(AsyncFunction<void(OfflineAccount account)> work) {
 
 bool SCCControls::isFree() {
   const bool isBusy = with_.workflow.state.isBusy();
-  if (isBusy) with_.stage.say(kBusy);
+  if (isBusy) with_.stage.say(kBrowserBusy);
   return !isBusy;
 }
 
@@ -90,7 +85,10 @@ void SCCControls::showSavedContent() {
 }
 
 Task<> SCCControls::showOptions(OfflineAccount account) {
+  const auto status = with_.stage.texts().status;
   const auto facets = co_await research_.facets(account);
+  // In place of what was refused meanwhile.
+  with_.stage.say(status);
   sheet_ = std::make_shared<SCCOptionsSheet>(
       Ref<GtkWindow>::keep(with_.stage.window()->window()), options_, facets,
       [this](Json options, bool now) { apply(std::move(options), now); }, [this] { closeOptions(); });

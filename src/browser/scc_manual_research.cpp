@@ -11,15 +11,37 @@
 namespace velmor {
 namespace {
 
+constexpr auto kNoResults = "SCC found no matching document.";
+
 bool isFlag(const Json& found, const char* key, bool value) { return optionalFlag(found, key) == value; }
 bool hasWarnings(const Json& found) { return !textsAt(found, "warnings").empty(); }
 
-bool sorts(const Json& options) {
-  return optionalText(options, "sortOrder").value_or("relevance") != "relevance";
+bool sorts(const Json& request) { return request["sortOrder"] != "relevance"; }
+
+/// "All words" is also what the options say if nobody has chosen a mode: the operators among the words
+/// decide.
+Json requestFor(const std::string& query, Json options) {
+  options["query"] = query;
+  if (optionalText(options, "searchMode") == "allWords") options.erase("searchMode");
+  return SCCRequest::searchPayload(options);
+}
+
+/// What the results that are there can't be given later.
+Json essenceOf(const Json& request) {
+  const auto get = [&](const char* key) { return request.value(key, Json()); };
+  return Json::array({get("searchMode"), optionalFlag(request, "includeSynonyms").value_or(false),
+                      get("yearFrom"), get("yearTo"), get("searchWithin")});
+}
+
+/// Of a search.
+bool hasNoResults(const Json& found) {
+  const auto items = found.find("items");
+  return items != found.end() && items->empty();
 }
 
 std::string outcomeOf(const Json& found) {
   if (isFlag(found, "found", false)) return "SCC found no matching citation.";
+  if (hasNoResults(found)) return kNoResults;
   if (isFlag(found, "truncated", true)) {
     return "Saved for offline reading. This capture is limited to 30,000 characters or 400 paragraphs.";
   }
@@ -35,10 +57,11 @@ Task<> SCCManualResearch::search(std::string query, Json options, OfflineAccount
   const SCCManualHold manual(with_.state, account);
   with_.window.show(account, true);
   co_await site_.signIn.ensureSignedIn(manual.holder());
-  options["query"] = query;
-  isSorted_ = sorts(options);
+  const auto request = requestFor(query, std::move(options));
   const auto found = co_await site_.signIn.signedIn<Json>(manual.holder(), [&]() -> Task<Json> {
-    co_return co_await site_.search.search(options, manual.holder());
+    co_await site_.search.showResults(request, manual.holder());
+    with_.state.tabs.active()->search = request;
+    co_return co_await site_.search.extractResults(request, manual.holder());
   });
   co_await save(found, std::move(query), manual.holder());
   with_.window.say(outcomeOf(found));
@@ -67,21 +90,31 @@ Task<Json> SCCManualResearch::facets(OfflineAccount account) {
 }
 
 Task<> SCCManualResearch::saveFilteredResults(std::string query, Json options, OfflineAccount account) {
+  const auto tab = with_.state.tabs.active();
+  // Without a search of ours the person has searched on the site itself, for nobody knows what.
+  const auto before = tab && !tab->search.is_null() ? tab->search : requestFor(query, Json::object());
+  query = before["query"].get<std::string>();
+  const auto request = requestFor(query, options);
+  // The site may have taken the results away meanwhile.
+  if (!with_.pages.isResultsPageReady() || essenceOf(request) != essenceOf(before)) {
+    co_return co_await search(std::move(query), std::move(options), account);
+  }
+
   const SCCManualHold manual(with_.state, account);
   with_.pages.forgetWarnings();
-  options["query"] = query;
-  const auto request = SCCRequest::searchPayload(options);
+  with_.window.say("Filtering the SCC results…");
   // Without filters the extraction leaves those of the last time on, and for relevance the order.
   if (request["facetPaths"].empty()) {
     co_await with_.pages.send("SCC_APPLY_FACETS", {{"facetPaths", Json::array()}}, manual.holder());
   }
-  if (isSorted_ && !sorts(request)) {
+  if (sorts(before) && !sorts(request)) {
     co_await with_.pages.send("SCC_APPLY_SORT", {{"sortOrder", "relevance"}}, manual.holder());
   }
-  isSorted_ = sorts(request);
+  tab->search = request;
   const auto found = co_await site_.search.extractResults(request, manual.holder());
   co_await save(found, std::move(query), manual.holder());
-  with_.window.say(hasWarnings(found)
+  with_.window.say(hasNoResults(found) ? kNoResults
+                   : hasWarnings(found)
                        ? "Filtered results saved. Some SCC options need attention; see the saved capture."
                        : "Filtered results saved for offline reading");
 }

@@ -21,7 +21,9 @@ class SCCManualResearch {
 
   /// The filters of the results that are shown; none anywhere else.
   Task<Json> facets(OfflineAccount account);
-  /// Applies the options to the results that are shown, and saves those.
+  /// Applies the options to the results that are shown, and saves those. They keep the words that were
+  /// searched for; `query` is for results that the person has found on the site itself. Searches anew where
+  /// the options ask for more than other filters or another order.
   Task<> saveFilteredResults(std::string query, Json options, OfflineAccount account);
 
  private:
@@ -30,8 +32,6 @@ class SCCManualResearch {
   SCCWorkflow with_;
   SCCWorkflows& site_;
   SCCCaptureStore& captures_;
-  /// Whether the last results were put into an order of their own.
-  bool isSorted_ = false;
 };
 
 }  // namespace velmor

@@ -21,6 +21,10 @@ Task<std::string> titleFrom(SCCTabs::Tab tab) {
 
 Task<> SCCPdfSaving::save(OfflineAccount account) {
   const auto tab = with_.state.tabs.active();
+  // There a judgement can stand in place of the list, but only its own page has a PDF.
+  if (isAt(tab, scc_pages::kResults)) {
+    throw DesktopFailure::manual("Open the judgement full screen on SCC before saving its PDF.");
+  }
   if (!isAt(tab, scc_pages::kJudgement) && !isAt(tab, scc_pages::kPrintView)) {
     throw DesktopFailure::manual("Open a citation document before saving its PDF.");
   }

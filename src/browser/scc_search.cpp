@@ -28,18 +28,13 @@ void requireHonoured(const Json& options, const Json& reply) {
 
 }  // namespace
 
-Task<Json> SCCSearch::search(Json request, SCCHolder holder) {
-  const auto payload = SCCRequest::searchPayload(request);
-  co_await showResults(payload, holder);
-  co_return co_await extractResults(payload, holder);
-}
-
 Task<Json> SCCSearch::searchOverview(Json request, SCCHolder holder) {
-  co_await showResults(SCCRequest::searchPayload(request), holder);
+  co_await showResults(std::move(request), holder);
   co_return co_await with_.pages.send("SCC_READ_SEARCH_OVERVIEW", Json::object(), holder);
 }
 
 Task<> SCCSearch::showResults(Json request, SCCHolder holder) {
+  request = SCCRequest::searchPayload(request);
   with_.pages.forgetWarnings();
   with_.window.say("Searching SCC…");
   co_await with_.pages.navigate(scc_pages::kSearch, holder);

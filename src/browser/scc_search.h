@@ -12,19 +12,18 @@ class SCCSearch {
  public:
   explicit SCCSearch(const SCCWorkflow& with) : with_(with) {}
 
-  /// What was found, for keeping: what the page script read, with `source`, `capturedAt` and all `warnings`
-  /// since the search began. Throws `DesktopFailure::invalidInput` when there is nothing to search for.
-  Task<Json> search(Json request, SCCHolder holder);
-  /// Only leads to the results; see `SCCRunBrowser`.
+  /// Leads to the results. Throws `DesktopFailure::invalidInput` when there is nothing to search for.
+  Task<> showResults(Json request, SCCHolder holder);
+  /// The same; see `SCCRunBrowser`.
   Task<Json> searchOverview(Json request, SCCHolder holder);
 
   /// See `SCCRunBrowser`.
   Task<Json> readFacets(SCCHolder holder);
-  /// Filters, sorts and reads the results that are shown, and returns them as `search` does.
+  /// Filters, sorts and reads the results that are shown. Returns what was found, for keeping: what the page
+  /// script read, with `source`, `capturedAt` and all `warnings` since the search began.
   Task<Json> extractResults(Json options, SCCHolder holder, SCCRunBrowser::Progress progress = {});
 
  private:
-  Task<> showResults(Json request, SCCHolder holder);
   Task<> narrowResults(Json options, SCCHolder holder);
   Task<> watchProgress(SCCHolder holder, SCCRunBrowser::Progress progress);
 

@@ -38,10 +38,14 @@ bool isAnswer(SCCSessionState state) {
 
 }  // namespace
 
-Task<> SCCSignIn::prepareRun(SCCHolder holder) {
-  if (with_.state.isBusy()) throw NativeAuthFailure::busy();
+void SCCSignIn::hold(const SCCHolder& holder) {
+  if (with_.state.isBusy()) throw NativeAuthFailure::busy(kBrowserBusy);
   with_.window.show(holder.account, false);
   with_.state.hold(*holder.id, SCCBrowserState::Kind::run);
+}
+
+Task<> SCCSignIn::prepareRun(SCCHolder holder) {
+  hold(holder);
   try {
     co_await ensureSignedIn(holder);
   } catch (...) {
@@ -178,8 +182,7 @@ Task<> SCCSignIn::settle(SCCHolder holder, bool mayClosePreviousSession) {
     if (state == SCCSessionState::sessionConflict && mayClosePreviousSession) {
       co_await with_.pages.send("SCC_CLOSE_PREVIOUS_SESSION", Json::object(), holder);
     } else if (needsPerson(state)) {
-      throw DesktopFailure::manual(
-          "Complete SCC verification or resolve the active session in this browser, then retry.");
+      throw DesktopFailure::manual(kVerifyOnSite);
     } else if (hasLostAnswer()) {
       throw HttpFailure(HttpFailure::Kind::connection);
     }

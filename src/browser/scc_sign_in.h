@@ -12,11 +12,17 @@
 
 namespace velmor {
 
+/// The site asks for something that no saved login can give.
+inline constexpr auto kVerifyOnSite =
+    "Complete SCC verification or resolve the active session in this browser, then retry.";
+
 /// Gives the research browser to one holder at a time, signed in on the site.
 class SCCSignIn {
  public:
   SCCSignIn(const SCCWorkflow& with, SCCCredentialStore& logins) : with_(with), logins_(logins) {}
 
+  /// Gives the browser away, signed in or not. Throws `NativeAuthFailure::busy` while somebody else has it.
+  void hold(const SCCHolder& holder);
   /// See `SCCRunBrowser`.
   Task<> prepareRun(SCCHolder holder);
   void releaseRun(const std::string& id) { with_.state.release(id); }

@@ -74,6 +74,7 @@ void SCCStage::tabsChanged() {
   if (!window_) return;
   const auto shown = std::dynamic_pointer_cast<SCCWebTab>(with_.state.tabs.active());
   window_->showPage(shown ? shown->widget() : nullptr);
+  if (texts_.status == kViewingSource) texts_.status = kSiteIsReady;
   window_->redraw();
   const int popups = with_.state.tabs.popupCount();
   if (std::exchange(popups_, popups) == popups) return;

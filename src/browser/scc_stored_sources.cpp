@@ -37,20 +37,36 @@ std::optional<Json> pathsFor(const Json& constraints, const Json& facets) {
 Task<std::optional<SCCJudgment>> SCCStoredSources::openStoredSource(Json source, std::vector<Json> queries,
                                                                     Json constraints, OfflineAccount account,
                                                                     bool verify) {
-  const SCCHolder holder{account, newUuid()};
-  try {
-    co_await by_.signIn.prepareRun(holder);
-  } catch (const Failure& failure) {
-    with_.window.say(failure.text());
-    attempt([&] { with_.window.show(account, true); });
-    throw;
-  }
+  const Lookup lookup{
+      SCCStoredSource(std::move(source)), std::move(constraints), verify, {std::move(account), newUuid()}};
+  const auto& holder = lookup.holder;
+  by_.signIn.hold(holder);
   const EndOfHold release{by_.signIn, *holder.id};
-  with_.window.say(verify ? "Checking the full judgement on SCC…" : "Opening the saved SCC source…");
-  const Lookup lookup{SCCStoredSource(std::move(source)), std::move(constraints), verify, holder};
-  auto opened = co_await by_.signIn.signedIn<Opened>(
+  auto opened = co_await outcome(openSignedIn(lookup, queries));
+  co_await stopIfCancelled();
+  // Whoever took the browser away meanwhile has said so there.
+  if (with_.state.isHeldBy(*holder.id)) {
+    if (verify) with_.window.showActivity({});
+    if (!opened.succeeded()) {
+      with_.window.say(userText(opened.failure(), DesktopFailure::unsupported().text()));
+    }
+  }
+  co_return std::move(opened).value().judgment;
+}
+
+Task<SCCStoredSources::Opened> SCCStoredSources::openSignedIn(const Lookup& lookup,
+                                                              const std::vector<Json>& queries) {
+  const auto& holder = lookup.holder;
+  const auto signedIn = co_await outcome(by_.signIn.ensureSignedIn(holder));
+  co_await stopIfCancelled();
+  if (!signedIn.succeeded() && with_.state.isHeldBy(*holder.id)) {
+    // Only there can the person help.
+    attempt([&] { with_.window.show(holder.account, true); });
+  }
+  signedIn.value();
+  with_.window.say(lookup.verify ? "Checking the full judgement on SCC…" : "Opening the saved SCC source…");
+  co_return co_await by_.signIn.signedIn<Opened>(
       holder, [&]() -> Task<Opened> { co_return co_await open(lookup, queries); });
-  co_return std::move(opened.judgment);
 }
 
 Task<SCCStoredSources::Opened> SCCStoredSources::open(const Lookup& lookup,
@@ -139,7 +155,7 @@ Task<SCCStoredSources::Found> SCCStoredSources::findStoredSource(const Lookup& l
 Task<SCCStoredSources::Found> SCCStoredSources::accept(const Lookup& lookup, const std::string& documentID,
                                                        const Json& reply) {
   if (!lookup.verify) {
-    with_.window.say("Viewing the saved SCC source.");
+    with_.window.say(kViewingSource);
     with_.window.show(lookup.holder.account, true);
     co_return Opened{};
   }

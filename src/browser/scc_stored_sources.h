@@ -44,6 +44,7 @@ class SCCStoredSources {
   };
   using Found = std::optional<Opened>;
 
+  Task<Opened> openSignedIn(const Lookup& lookup, const std::vector<Json>& queries);
   Task<Opened> open(const Lookup& lookup, const std::vector<Json>& queries);
   Task<Found> openFromResults(const Lookup& lookup);
   Task<Found> openByCitation(const Lookup& lookup);

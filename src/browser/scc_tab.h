@@ -41,6 +41,10 @@ class SCCTab {
   /// One step through the pages that were shown here, if there is one.
   virtual void go(bool back) = 0;
   virtual void close() = 0;
+
+  /// The request that led to the results which the page shows, for whoever filters them later; null for any
+  /// other page. Of results that were loaded again only the `query` is left.
+  Json search;
 };
 
 }  // namespace velmor

@@ -237,6 +237,10 @@ void SCCWebTab::connectLoading() {
     if (event == WEBKIT_LOAD_STARTED) loadBegins();
     if (event == WEBKIT_LOAD_COMMITTED) {
       begun_.clear();
+      const auto before = std::exchange(page_, textOf(webkit_web_view_get_uri(view_.get())));
+      // A form can lead to the same address with other words.
+      const bool isSame = page_ == before && page_ != posted_ && !search.is_null();
+      search = isSame ? Json{{"query", search["query"]}} : Json();
       scripts_.pageHasGone();
     }
     // The library says so after a failure too.

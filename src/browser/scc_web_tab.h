@@ -116,6 +116,8 @@ class SCCWebTab final : public SCCTab, public std::enable_shared_from_this<SCCWe
   std::string begun_;
   /// Of the load that failed, unless the person has stopped it; the view forgets it.
   std::string missed_;
+  /// Of the page that is there.
+  std::string page_;
   /// To which a page sent a form last.
   std::string posted_;
   /// Whether the latest call has the page send the saved login, and where that went last.

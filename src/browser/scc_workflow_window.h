@@ -9,6 +9,10 @@ namespace velmor {
 
 /// What the status line says until the site's page has come.
 inline constexpr auto kLoadingSite = "Loading SCC…";
+/// And once it is there.
+inline constexpr auto kSiteIsReady = "SCC is ready.";
+/// Until the person leaves it.
+inline constexpr auto kViewingSource = "Viewing the saved SCC source.";
 
 /// The research browser's window as the workflows see it, so that a test can play it.
 class SCCWorkflowWindow {

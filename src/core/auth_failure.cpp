@@ -24,8 +24,7 @@ NativeAuthFailure NativeAuthFailure::offline() {
 NativeAuthFailure NativeAuthFailure::sessionChanged() {
   return {Kind::sessionChanged, "The active account changed. Please try again."};
 }
-NativeAuthFailure NativeAuthFailure::busy() {
-  return {Kind::busy, "Another sign-in operation is in progress."};
-}
+NativeAuthFailure NativeAuthFailure::busy() { return busy("Another sign-in operation is in progress."); }
+NativeAuthFailure NativeAuthFailure::busy(std::string text) { return {Kind::busy, std::move(text)}; }
 
 }  // namespace velmor

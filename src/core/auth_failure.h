@@ -21,6 +21,8 @@ class NativeAuthFailure : public Failure {
   static NativeAuthFailure offline();
   static NativeAuthFailure sessionChanged();
   static NativeAuthFailure busy();
+  /// Of the same kind: something else than signing in is under way, and `text` says what to do.
+  static NativeAuthFailure busy(std::string text);
 
   Kind kind() const { return kind_; }
   const std::string& field() const { return field_; }

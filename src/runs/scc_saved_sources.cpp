@@ -41,7 +41,10 @@ SCCSavedSources::SCCSavedSources(const Collaborators& with)
         if (!wish) return;
         spawn([this, wish = *wish, account = event.account]() -> Task<> {
           const Json options = {{"runId", wish.runID}, {"sourceId", wish.sourceID}};
-          co_await outcome(openSource(options, account));
+          const auto opened = co_await outcome(openSource(options, account));
+          co_await stopIfCancelled();
+          // Nobody waits for the answer any more, but the research browser has it.
+          if (!opened.succeeded()) attempt([&] { with_.browser.show(account, true); });
         });
       })) {
   with_.store.onReset([this] {

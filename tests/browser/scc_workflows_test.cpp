@@ -99,13 +99,13 @@ class Workflows : public testing::Test {
 TEST_F(Workflows, GiveTheBrowserToOneRunAtATime) {
   EXPECT_EQ(await(signIn()), "done");
   EXPECT_TRUE(state.isHeldByRun());
-  EXPECT_EQ(await(signIn()), NativeAuthFailure::busy().text());
+  EXPECT_EQ(await(signIn()), kBrowserBusy);
   site.signIn.releaseRun("other");
   EXPECT_TRUE(state.isHeldBy("run"));
   site.signIn.releaseRun("run");
   EXPECT_FALSE(state.isHeld());
   state.operationID = "person";
-  EXPECT_EQ(await(signIn()), NativeAuthFailure::busy().text());
+  EXPECT_EQ(await(signIn()), kBrowserBusy);
   state.operationID.reset();
 
   // A run that ends late leaves the next one alone.
@@ -221,17 +221,19 @@ TEST_F(Workflows, TakeRemarksOfThePageSeriouslyOnlyInRuns) {
   state.hold("run", SCCBrowserState::Kind::run);
   replies["SCC_RUN_KEYWORD_SEARCH"] = {{"warnings", {"b", "a"}}};
   replies["SCC_EXTRACT_RESULTS"] = {{"items", Json::array()}, {"warnings", {"a"}}};
-  const auto found = await(site.search.search({{"query", "rent"}}, holder));
+  await(site.search.showResults({{"query", "rent"}}, holder));
+  const auto found = await(site.search.extractResults({{"query", "rent"}}, holder));
   EXPECT_EQ(found, (Json{{"items", Json::array()},
                          {"source", "scc"},
                          {"capturedAt", "2026-01-02T00:00:00Z"},
                          {"warnings", {"a", "b"}}}));
   EXPECT_THROW(await(site.search.searchOverview({{"query", "rent"}, {"autonomous", true}}, holder)),
                SCCExecutionFailure);
-  EXPECT_THROW(await(site.search.search({{"query", " "}}, holder)), DesktopFailure);
+  EXPECT_THROW(await(site.search.showResults({{"query", " "}}, holder)), DesktopFailure);
 
   resultsPath = "/Members/Search.aspx";
-  const auto lost = begin([this]() -> Task<> { co_await site.search.search({{"query", "rent"}}, holder); });
+  const auto lost =
+      begin([this]() -> Task<> { co_await site.search.showResults({{"query", "rent"}}, holder); });
   pass(46s);
   EXPECT_EQ(await(lost), kLate);
 }
@@ -300,7 +302,7 @@ TEST_F(Workflows, LookForASavedSourceWithEightSearchesAtMost) {
   };
   EXPECT_EQ(await(open({{"citation", "c"}, {"doi", "1"}, {"identity", Json::object()}}, false)),
             DesktopFailure::unsupported().text());
-  EXPECT_EQ(tab->calls.size(), 1U);
+  EXPECT_TRUE(tab->calls.empty());
 
   // The site lists the source, but opens another document.
   replies["SCC_EXTRACT_RESULTS"] = {{"items", {{{"doi", "2"}}, {{"doi", "1"}}}}};
@@ -308,9 +310,12 @@ TEST_F(Workflows, LookForASavedSourceWithEightSearchesAtMost) {
   const auto opening = open(source, false);
   EXPECT_FALSE(opening.ended());
   pass(21s);
-  EXPECT_EQ(await(opening),
+  const auto end = await(opening);
+  EXPECT_EQ(end,
             "SCC could not reopen this saved source. Its saved excerpts and headnotes "
             "remain available on this computer.");
+  EXPECT_EQ(window.said.back(), end);
+  EXPECT_FALSE(window.isInFront);
   const auto sent = commands();
   EXPECT_EQ(std::ranges::count(sent, "RUN_KEYWORD_SEARCH"), 8);
   EXPECT_EQ(std::ranges::count(sent, "OPEN_STORED_SOURCE"), 8);
@@ -321,4 +326,18 @@ TEST_F(Workflows, LookForASavedSourceWithEightSearchesAtMost) {
   cancelled.cancel();
   runReady();
   EXPECT_TRUE(cancelled.ended() && !state.isHeld());
+
+  // What the person has begun since has a status of its own.
+  const auto interrupted = open(source, true);
+  SCCOperations(state, window).cancel(false);
+  state.hold("next", SCCBrowserState::Kind::person);
+  window.say("Searching SCC…");
+  pass(1s);
+  EXPECT_TRUE(interrupted.ended());
+  EXPECT_EQ(window.said.back(), "Searching SCC…");
+  state.release();
+
+  replies["SCC_GET_AUTH_STATE"] = {{"state", "needs_otp"}};
+  EXPECT_EQ(await(open(source, false)), window.said.back());
+  EXPECT_TRUE(window.isInFront) << "Only there the person can sign in.";
 }

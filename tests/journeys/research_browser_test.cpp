@@ -77,8 +77,11 @@ TEST_F(ResearchBrowser, ServesAPersonAndForgetsThemWithTheirAccount) {
   sandbox.ask("DELETE", "/failures");
   press("Reload");
   siteSays("Password");
+  press("Search");
+  sees("Sign in to SCC Online here, or save a login in Computer Use → Connections.");
   logIn();
   siteSays("Keyword search");
+  sees("SCC is ready.");
 
   press("Save PDF");
   sees("Open a citation document before saving its PDF.");
@@ -148,6 +151,42 @@ TEST_F(ResearchBrowser, SearchesWithTheSavedLogin) {
   apply("Relevance");
   siteSays("200 results");
   siteHas(order + " === 'Relevance'");
+}
+
+TEST_F(ResearchBrowser, SearchesForWhatTheOptionsSay) {
+  await(services().research.logins.save({"ada.lovelace", "Research-Pass-1"},
+                                        services().accounts.requireAccount()));
+  click("SCC Online");
+  siteSays("Password");
+  const auto isSaved = [this] {
+    sees("Searching SCC…");
+    sees("Saved results for offline reading");
+  };
+  type("Search SCC or enter a citation", "zeppelin OR eviction");
+  press("Search");
+  isSaved();
+  press("Options & filters");
+  press("Save options");
+  press("Search");
+  isSaved();
+  siteSays("200 results");
+
+  type("Search SCC or enter a citation", "zeppelin");
+  press("Options & filters");
+  type("Search within results", "Padma");
+  press("Apply filters to current results");
+  isSaved();
+  siteSays("17 results");
+  press("Reload");
+  siteSays("200 results");
+  press("Options & filters");
+  press("Apply filters to current results");
+  isSaved();
+  siteSays("17 results");
+  press("Save PDF");
+  sees("Open the judgement full screen on SCC before saving its PDF.");
+  press("Search");
+  sees("SCC found no matching document.");
 }
 
 TEST_F(ResearchBrowser, LetsAQuestionGoOnAlsoIfThePersonTurnsAwayWhileSigningIn) {

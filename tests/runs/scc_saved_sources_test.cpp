@@ -32,7 +32,10 @@ TEST_F(SccSavedSourcesTest, WaitForTheEndOfARunAlsoWithoutANetwork) {
   bool isSearching = false, isOpen = false;
   browser.beforeStep = [&](std::string step) -> Task<> {
     isOpen = step == "open";
-    if (isOpen) EXPECT_TRUE(network.connected());
+    if (isOpen) {
+      EXPECT_TRUE(network.connected());
+      throw DesktopFailure::timeout();
+    }
     if (step != "search" || std::exchange(isSearching, true)) co_return;
     const Completion<> never;
     co_await never.wait();
@@ -51,4 +54,6 @@ TEST_F(SccSavedSourcesTest, WaitForTheEndOfARunAlsoWithoutANetwork) {
   await(suspension.resumeSuspendedRuns(account()));
   runUntil([&] { return isOpen; });
   EXPECT_EQ(status(next), "completed");
+  // The page has its answer, so only the window can tell that nothing opened.
+  runUntil([&] { return browser.shown > 0; });
 }
