@@ -8,7 +8,7 @@ import { linesOf, MARGIN, pageLines } from "./text.js";
 import { all, controlNamed, isEnabled, nameOf, PRESSED } from "./controls.js";
 import { citationKey, citationsIn } from "./citations.js";
 import { factsOf } from "./facts.js";
-import { entries, entryRows } from "./entries.js";
+import { entries, entryRows, linesIn } from "./entries.js";
 
 const hasLine = (fits) => pageLines().some(({ text, block }) =>
   text.length < 200 && fits(text) && !block.closest(MARGIN));
@@ -84,7 +84,7 @@ export async function renew(press) {
 
 /** Stands below the results. Filters can have one of their own on either side. */
 function buttonBelow(pattern) {
-  const last = entries().at(-1)?.row;
+  const last = entries().at(-1)?.row.at(-1);
   return all(PRESSED).find((control) =>
     last?.compareDocumentPosition(control) === Node.DOCUMENT_POSITION_FOLLOWING && isEnabled(control) &&
     pattern.test(nameOf(control)) && !control.closest("aside"));
@@ -105,7 +105,7 @@ export async function loadMoreResults({ maxResults = limits.results }) {
 
 /** What a row says beside its title. */
 function linesBeside(title, row) {
-  const lines = linesOf(row);
+  const lines = linesIn(row);
   const names = linesOf(title).map(({ text }) => text);
   const at = lines.findIndex((_, index) => names.every((name, place) => lines[index + place]?.text === name));
   return at < 0 ? lines : lines.toSpliced(at, names.length);
