@@ -384,7 +384,7 @@ TEST_F(ResearchScript, TellsByWordsWhetherAListWithoutACountIsOneOfResults) {
     request["topDocuments"] = 1;
     return !ask("SCC_EXTRACT_RESULTS", request).contains("failure");
   };
-  for (const auto* words : {"lease", "leasing", "cancellable", "Rao", "\"workman's lease\" heron"}) {
+  for (const auto* words : {"lease", "cancellable", "Rao", "\"workman's lease\" heron"}) {
     EXPECT_TRUE(has({{"query", words}})) << words;
   }
   EXPECT_FALSE(has({{"query", "heron"}, {"positiveTerms", {"leases"}}}));

@@ -28,8 +28,8 @@ function isSuggested([row], above) {
 }
 
 /**
- * All rows of the page in their order, each with its `list`. A heading begins another, and so does any word between rows
- * that stand in different parts of the page.
+ * All rows of the page in their order, each with its `list`. A heading begins another one, and so does any word between
+ * rows that stand in different parts of the page.
  */
 const listings = untilChanged(() => {
   const rows = new Map(findRows().flatMap((entry) => entry.row.map((node) => [node, entry])));

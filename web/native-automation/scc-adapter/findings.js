@@ -58,8 +58,8 @@ function isNoJudgement({ title, kind }, read) {
 
 /**
  * What became of an entry, and whether it takes one of the places that a search has. No article does, and no judgement
- * without the quotations that were asked for. One judgement under two document ids counts once, which only the documents
- * tell: a row can quote the citation of another. For the second there is nothing.
+ * without the quotations that were asked for. One judgement under two document ids counts once, which only the
+ * documents tell: a row can quote the citation of another. For the second there is nothing.
  */
 function findOf(entry, read, options, finds) {
   const { list } = entry;
@@ -114,9 +114,9 @@ async function readFirst(list, options) {
 }
 
 /**
- * Lists all results and reads the first documents. A site that lists judgements but shows none, as beyond a daily limit,
- * has not said that there is nothing. Its list is trusted, whatever words the judgements have. Only words tell which of
- * several lists somebody has searched for, or whether it is one at all on a page that says nothing of results.
+ * Lists all results and reads the first documents. A site that lists judgements but shows none, as beyond a daily
+ * limit, has not said that there is nothing. Its list is trusted, whatever words the judgements have. They only tell
+ * which of several lists was searched for, and whether a list has results if the page doesn't say how many.
  */
 export async function extractVerifiedResults(options) {
   memory.progress = { stage: "reading", totalSources: 0, currentSource: 0, completedSources: 0 };

@@ -17,7 +17,7 @@ const hasSomeResults = () => hasLine((text) => wording.someResults.test(text));
 export const saysHowMany = () => hasSomeResults() || hasLine((text) => wording.countOfResults.test(text));
 export const saysNoResults = () => hasLine((text) => wording.noResults.test(text)) && !hasSomeResults();
 
-/** Acts and articles can be listed without parties, citation or date, perhaps beside a list of the site's own choice. */
+/** Acts and articles can be listed without parties, citation or date, also beside judgements that the site suggests. */
 const listsNoJudgement = () => hasSomeResults() &&
   all("a").some((link) => link.pathname === paths.document && !link.closest(MARGIN) && !isInEntry(link)) &&
   !hasLine((text, start) => (wording.parties.test(text) || citationsIn(text).length > 0) && !isInEntry(start));

@@ -35,7 +35,8 @@ function isTitle(link) {
   if (!leads) return false;
   const before = besideIn(link, "previousSibling");
   const around = before + besideIn(link, "nextSibling");
-  return (around.match(/\b[a-z]{2,}\b/g) ?? []).length < 12 && !/^\s*(…|\.\.\.)/.test(before) && !leadsToAnother(before);
+  const isExcerpt = /^\s*(…|\.\.\.)/.test(before) || (around.match(/\b[a-z]{2,}\b/g) ?? []).length > 11;
+  return !isExcerpt && !leadsToAnother(before);
 }
 
 const CITED = 1, DATED = 2, WHOLE = CITED | DATED;
@@ -76,8 +77,7 @@ function rowsBetween(titles, part) {
 }
 
 /**
- * Hits can stand in a list without an element of their own, as a heading with a paragraph below it. Where several titles
- * have only one part of the page for themselves, but each has a citation and a date there, they divide it. They look
+ * The rows in a part of the page that several titles share, if each of them has a citation and a date there. They look
  * alike, unlike the cases that an excerpt speaks of.
  */
 function dividedRows(part, own, titles) {
@@ -112,8 +112,9 @@ function listsOf(parts) {
 }
 
 /**
- * All rows of the page, each with the `title` that opens its document. A row has a citation and a date. What lacks one of
- * them, but stands among such rows, is one too.
+ * All rows of the page, each with the `title` that opens its document. A row has a citation and a date, and what lacks
+ * one of them, but stands among such rows, is one too. It can be without an element of its own, as a heading with a
+ * paragraph below it: then the titles divide their list.
  */
 export function findRows() {
   const holds = traitsOfParts();

@@ -31,7 +31,7 @@ const isMarked = ({ kind, block }) =>
 export function isSought(read, { query, searchMode, includeSynonyms }) {
   if (includeSynonyms || !read.isWhole || read.paragraphs.some(isMarked)) return true;
   const words = wordsSought({ query, searchMode }).join(" ").match(/[\p{L}\p{M}\p{N}]{3,}/gu) ?? [];
-  const beginnings = words.map((word) => word.slice(0, Math.max(4, Math.round(word.length * 0.6))));
+  const beginnings = words.map((word) => word.slice(0, Math.max(4, Math.ceil(word.length * 0.6))));
   const said = [...read.top, ...read.paragraphs.map(({ text }) => text)].join("\n");
   return new RegExp(`(?<![\\p{L}\\p{M}\\p{N}])(${beginnings.join("|")})`, "u").test(`${typed(said)}\n${joined(said)}`);
 }
