@@ -8,6 +8,10 @@ import { findRows } from "./rows.js";
 
 const isHeading = ({ start }) => Boolean(start.parentElement.closest(HEADINGS));
 
+/** What groups results by court or year begins no other list. */
+const isGroup = (text) => text.length < 60 &&
+  (wording.court.test(text) || /^(\p{L}+ )?(1[89]|20)\d\d( \(\d+\))?$/u.test(text));
+
 /** Whether a line names a list that nobody has searched for, and not a link or button that leads to it. */
 function namesSuggested(line, row) {
   if (!wording.suggested.test(line.text)) return false;
@@ -40,7 +44,7 @@ const listings = untilChanged(() => {
     let node = line.start;
     while (node && !rows.has(node)) node = node.parentNode;
     const entry = rows.get(node);
-    if (!entry && !line.block.closest(MARGIN)) above.push(line);
+    if (!entry && !line.block.closest(MARGIN) && !isGroup(line.text)) above.push(line);
     if (!entry || listed.has(entry)) continue;
     const list = entry.row[0].parentElement;
     const before = last?.row[0].parentElement;
