@@ -11,7 +11,8 @@ import { leadsToAnother } from "./facts.js";
 const ROWS = "li, tr, article, [role=listitem], [role=row], [role=article]";
 
 const isElement = (node) => node.nodeType === Node.ELEMENT_NODE;
-const isBlock = (node) => isElement(node) && node.matches(BLOCKS);
+/** Whether no line goes on beside a node. A link can have headings and paragraphs in it. */
+const isBlock = (node) => isElement(node) && (node.matches(BLOCKS) || Boolean(node.querySelector(BLOCKS)));
 
 export const linesIn = (row) => linesOf(row[0].parentElement, shown, row);
 
@@ -54,6 +55,8 @@ function traitsOfParts() {
   return holds;
 }
 
+const isWhole = (row) => traitsIn(linesIn(row).map(({ text }) => text).join("\n")) === WHOLE;
+
 /** The rows in a part of the page that its titles divide, each from the line of a title to the next. */
 function rowsBetween(titles, part) {
   const first = new Map(titles.toReversed().map((title) => {
@@ -70,8 +73,11 @@ function rowsBetween(titles, part) {
     else if (isElement(node) && node.matches(HEADINGS) && node.tagName <= rank) row = null;
     row?.push(node);
   }
-  // Nobody knows what ends the last one: it is as long as the others.
-  rows.at(-1).row.splice(Math.max(1, ...rows.slice(0, -1).map((each) => each.row.length)));
+  // Nobody knows what ends the last one: it is as long as the others, and alone as long as it must be.
+  const last = rows.at(-1).row;
+  const lengths = rows.slice(0, -1).map((each) => each.row.length);
+  if (!lengths.length) lengths.push(last.findIndex((_, index) => isWhole(last.slice(0, index + 1))) + 1);
+  last.splice(Math.max(1, ...lengths));
   for (const each of rows) while (each.row.length > 1 && !linesIn(each.row.slice(-1)).length) each.row.pop();
   return rows;
 }
@@ -86,28 +92,28 @@ function dividedRows(part, own, titles) {
     for (let each = title; each !== part; each = each.parentElement) if (isBlock(each)) form.push(each.tagName);
     return form.join();
   };
-  const isWhole = ({ title, row }) =>
-    own.includes(title) && traitsIn(linesIn(row).map(({ text }) => text).join("\n")) === WHOLE;
   const inside = titles.filter((title) => part.contains(title));
   return [...new Set(own.map(formOf))]
     .map((form) => rowsBetween(inside.filter((title) => formOf(title) === form), part))
-    .find((rows) => rows.filter(isWhole).length > 1);
+    .find((rows) => rows.filter(({ title, row }) => own.includes(title) && isWhole(row)).length > 1);
 }
 
-/** The lists that hold such parts, each with the kind of element that a row is in it. */
-function listsOf(parts) {
+/** The element that is the row of each such part; none for what holds others, because it is a list itself. */
+function rowElements(parts) {
+  const lists = new Set();
   const inside = new Map();
-  for (const each of parts) for (let up = each; up; up = up.parentElement) inside.set(up, (inside.get(up) ?? 0) + 1);
+  for (const each of parts) for (let up = each.parentElement; up; up = up.parentElement) lists.add(up);
+  const single = parts.filter((each) => !lists.has(each));
+  for (const each of single) for (let up = each; up; up = up.parentElement) inside.set(up, (inside.get(up) ?? 0) + 1);
   const isAlone = (part) => inside.get(part) === 1;
-  // Whatever holds another one is a list itself.
-  return new Map(parts.filter(isAlone).map((part) => {
-    let row = part.closest(ROWS) ?? part;
-    // Beside others like it, a row reaches as far as it is alone.
-    let most = row;
+  return new Map(single.map((part) => {
+    const row = part.closest(ROWS);
+    // Beside others like it, it reaches as far as it is alone.
+    let most = row ?? part;
     while (isAlone(most.parentElement)) most = most.parentElement;
     const isLike = (other) => other !== most && other.tagName === most.tagName && isAlone(other);
-    if ([...most.parentElement?.children ?? []].some(isLike)) row = most;
-    return [row.parentElement, row.tagName];
+    const isOne = [...most.parentElement?.children ?? []].some(isLike);
+    return [part, isOne ? most : row];
   }));
 }
 
@@ -140,7 +146,13 @@ export function findRows() {
   }
   const isDivided = (part) => [...divided.keys()].some((each) => each.contains(part));
   const holdsDivided = (part) => [...divided.keys()].some((each) => part.contains(each));
-  const lists = listsOf([...parts.keys()].filter((part) => !isDivided(part) && !holdsDivided(part)));
+  const elements = rowElements([...parts.keys()].filter((part) => !isDivided(part) && !holdsDivided(part)));
+  for (const [part, row] of elements) {
+    const [title] = parts.get(part);
+    const list = title === part ? part.parentElement : part;
+    if (!row) divided.set(list, rowsBetween([title], list));
+  }
+  const lists = new Map([...elements.values()].filter(Boolean).map((row) => [row.parentElement, row.tagName]));
 
   const found = new Map();
   const weight = (opener) => {
