@@ -19,6 +19,7 @@ class Design:
     list_after: int = 0
     keeps_list: bool = False  # until the next one comes
     row_after: int = 0  # results and filters come one by one, the best last
+    rows: bool = True  # an element of its own for each result
     portion: int = 0  # so many results at a time, in place of those before
     above: str = ""  # headings of other lists
     beside: str = ""
@@ -45,6 +46,7 @@ DESIGNS = {
     "0 results at first": Design(waiting=NONE, list_after=4000),
     "0 results while loading": Design(waiting=f"{NONE}<p>Loading results…</p>", list_after=11_000, keeps_list=True),
     "one by one": Design(row_after=50),
+    "headings": Design(rows=False),
     "latest above": Design(above="Latest judgments", list_after=2000),
     "latest beside": Design(beside="Recently added", list_after=2000),
     "popular below": Design(below="Popular judgments"),

@@ -10,10 +10,8 @@ from research.search import pattern
 PORTION = 50
 EXCERPT = 320
 
-RESULT = """<li>
-<h3><a href="{address}">{title}</a></h3>
-{details}
-</li>"""
+RESULT = """<h3><a href="{address}">{title}</a></h3>
+{details}"""
 
 DETAILS = """<p><b>{citation}</b></p>
 <p class="~about">{about}</p>
@@ -41,16 +39,20 @@ def address(document, terms=()):
 def portion(documents, start, terms, design):
     """Some of the results, and the button for more."""
     end = min(start + (design.portion or PORTION), len(documents))
-    items = "".join(result(document, terms) for document in documents[start:end])
+    hits = [result(document, terms) for document in documents[start:end]]
+    listed = rows(hits, start + 1) if design.rows else "".join(hits)
     label = f"Show next {design.portion} results" if design.portion else "Load more results"
     more = f'<button type="button" id="~more" value="{end}">{label}</button>' if end < len(documents) else ""
-    return f'<ol class="~hits" start="{start + 1}">{items}</ol>{more}'
+    return listed + more
+
+
+def rows(hits, first=1):
+    return f'<ol class="~hits" start="{first}">{"".join(f"<li>{hit}</li>" for hit in hits)}</ol>'
 
 
 def others(heading, documents):
     """A list that nobody has searched for."""
-    items = "".join(result(document, ()) for document in documents)
-    return f'<h2>{heading}</h2><ol class="~hits">{items}</ol>' if heading else ""
+    return f"<h2>{heading}</h2>{rows([result(document, ()) for document in documents])}" if heading else ""
 
 
 def result(document, terms):

@@ -56,6 +56,8 @@ whatever was done in earlier years and whoever planted the trees</p>
      ("headnote", "B. Property — Custom — Trees — Whoever lets land for a term lets its usufruct with it, and neither "
       "a custom of the place nor the silence of the lease gives the owner any part of what grows there before the term "
       "has come to its end, whatever was done in earlier years and whoever planted the trees"), HELD),
+    ("a hyphen that nobody types", numbered("Leave granted.", "The usu-fruct ends with the lease."),
+     ("2", "The usu-fruct ends with the lease.")),
     ("a judge's name in place of a heading", """
 <p><b>Rao, C.J.</b>— Leave granted.</p><p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>"""),
     ("a lord's name in place of a heading", """

@@ -133,7 +133,7 @@ if (part("~refine")) {
   });
 
   refresh().then(async () => {
-    if (!list.querySelector("li")) return;
+    if (!list.querySelector("h3")) return;
     await pause(Number(refine.dataset.pause));
     part("~filters").innerHTML = await askText("/Members/Filters.aspx?" + query());
     if (design.row_after) await appearOneByOne([...part("~filters").querySelectorAll(":scope > ul > li")]);

@@ -1,6 +1,7 @@
 #include "research/relevance.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "core/text.h"
 #include "research/query_plan.h"
@@ -14,10 +15,16 @@ std::string typed(std::string_view text) {
   return replaced(replaced(text, "[\\u2018\\u2019\\u02bc]", "'"), "[\\u2010-\\u2014]", "-");
 }
 
+/// The same for "498A" and "498-A", and for "FIR" and "F.I.R."
+std::string joined(std::string_view text) {
+  return replaced(text, "-|(?<=(?<!\\p{L})\\p{L})\\. ?(?=\\p{L}(?!\\p{L}))", "");
+}
+
 std::vector<std::string> phrasesAt(const Json& record, const char* key) {
   std::vector<std::string> phrases;
   for (const auto& text : textsAt(record, key)) {
     phrases.push_back(typed(SCCRunPolicy::normalizedQuery(text.get_ref<const std::string&>())));
+    if (auto other = joined(phrases.back()); other != phrases.back()) phrases.push_back(std::move(other));
   }
   // One of white space alone would stand between any two words.
   std::erase(phrases, "");
@@ -50,7 +57,8 @@ Relevance::Relevance(const Json& plan) {
 }
 
 std::optional<int> Relevance::score(std::string_view normalizedText) const {
-  const auto text = typed(normalizedText);
+  auto text = typed(normalizedText);
+  text += '\n' + joined(text);
   const auto holds = [&](const Phrases& phrases) { return containsAny(text, phrases); };
   const int matched = static_cast<int>(std::ranges::count_if(groups_, holds));
   const bool anchored = holds(anchors_);

@@ -261,7 +261,8 @@ TEST_F(ResearchSite, GivesTheSameFindingsWhileItStillLists) {
 }
 
 TEST_F(ResearchSite, GivesTheSameFindingsBesideOtherLists) {
-  expectUsualFindings({"last years", "latest above", "latest beside", "popular below", "next 10"});
+  expectUsualFindings(
+      {"last years", "headings", "latest above", "latest beside", "popular below", "next 10"});
   build("popular below");
   const auto overview = await(spawn([this]() -> Task<Json> {
     co_await site.signIn.prepareRun(holder);

@@ -97,12 +97,16 @@ TEST(Consolidation, TellsNoticesOfTheSiteFromWhatACourtSays) {
 }
 
 TEST(Consolidation, FindsTermsWhoseSignsArePrintedOtherwise) {
-  const Json plan = {{"relevance", {{"groups", {{{"terms", {"workmen's dues", "non-payment"}}}}}}}};
+  const Json plan = {
+      {"relevance", {{"groups", {{{"terms", {"workmen's dues", "non-payment", "498A", "FIR", "part"}}}}}}}};
   const Json paragraphs = {{{"text", "The claim for the workmen’s dues came late."}},
-                           {{"text", "It rests on the non‑payment of their wages."}}};
+                           {{"text", "It rests on the non‑payment of their wages."}},
+                           {{"text", "He was charged under Section 498-A of the Code."}},
+                           {{"text", "The F.I.R. was lodged on the day after the fire."}},
+                           {{"text", "A part-payment was offered to the landlord."}}};
   const auto findings = SCCRunPolicy::consolidate({{{"matches", {matchOf("a", paragraphs)}}}}, plan);
   ASSERT_EQ(findings.size(), 1);
-  EXPECT_EQ(findings[0]["paragraphs"].size(), 2);
+  EXPECT_EQ(findings[0]["paragraphs"].size(), paragraphs.size());
 }
 
 TEST(Consolidation, TellsCasesThatBeginOnOnePageApart) {

@@ -353,7 +353,44 @@ TEST_F(ResearchScript, GivesNoPlaceOfAJudgementToAnArticle) {
   EXPECT_EQ(found("?count=3&articles=3"), std::vector<std::string>{}) << "That is no failure.";
 }
 
-TEST_F(ResearchScript, TellsWhetherAJudgementHasTheWordsThatWereSought) {
+TEST_F(ResearchScript, QuotesWhatIsSpelledOtherwise) {
+  const TemporaryFolder folder;
+  const auto page = folder.path() / "page";
+  site.pages["/Members/NoteView.aspx"] = page;
+  open(kResults);
+  for (const auto& [words, said] : std::initializer_list<std::pair<const char*, const char*>>{
+           {"498A", "He was charged under Section 498-A of the Code."},
+           {"498-A", "He was charged under Section 498A of the Code."},
+           {"FIR", "The F.I.R. was lodged on the day after the fire."},
+           {"I.P.C.", "He was charged under Section 302 IPC and acquitted."},
+           {"S.138", "The complaint was made under Section 138 of the Act."},
+           {"Rs.5000", "A fine of Rs. 5000 was imposed on the tenant."},
+           {"arbitrat*", "The arbitrator heard both sides on three days."},
+           {"nonpayment", "It rests on the non‑payment of their wages."}}) {
+    std::ofstream(page) << "<h1>Applicant v. State</h1><p>(2019) 4 SCC 501</p><h2>Judgment</h2><p>1. "
+                        << said;
+    const auto answer = ask("SCC_EXTRACT_RESULTS", {{"query", words}, {"topDocuments", 1}});
+    EXPECT_EQ(answer["resultConsolidation"]["matches"][0]["matchingParagraphs"].size(), 1U) << words;
+  }
+}
+
+TEST_F(ResearchScript, TrustsAListWhateverWordsItsJudgementsHave) {
+  const TemporaryFolder folder;
+  const auto page = folder.path() / "page";
+  std::ofstream(page)
+      << "<h1>Applicant @n@ v. State of Example</h1><p>(2019) 4 SCC @page@</p><h2>Judgment</h2>"
+         "<p>1. The goods had been stolen on the day before the fire.</p>";
+  site.pages["/Members/NoteView.aspx"] = page;
+  open(kResults + "?count=20");
+  const auto found = [this](const char* words) {
+    const auto answer = ask("SCC_EXTRACT_RESULTS", {{"query", words}, {"topDocuments", 2}});
+    return answer["resultConsolidation"]["matches"].size();
+  };
+  EXPECT_EQ(found("stolen"), 2U);
+  EXPECT_EQ(found("theft"), 12U) << "Those without quotations take no place of others.";
+}
+
+TEST_F(ResearchScript, TellsByWordsWhetherAListWithoutACountIsOneOfResults) {
   const TemporaryFolder folder;
   const auto page = folder.path() / "page";
   std::ofstream(page)
@@ -361,14 +398,15 @@ TEST_F(ResearchScript, TellsWhetherAJudgementHasTheWordsThatWereSought) {
          "<p>1. The workmen’s leases were cancelled.</p>";
   site.pages["/Members/NoteView.aspx"] = page;
   open(kResults);
+  EXPECT_EQ(listed().size(), 3U);
+  inSite("document.querySelector('h1').textContent = 'Judgments'");
   const auto has = [this](Json request) {
     request["topDocuments"] = 1;
     return !ask("SCC_EXTRACT_RESULTS", request).contains("failure");
   };
-  for (const auto* words : {"lease", "leasing workmen", "cancel", "Rao", "\"workmen's lease\" heron"}) {
-    EXPECT_TRUE(has({{"query", words}, {"searchMode", "allWords"}})) << words;
+  for (const auto* words : {"lease", "cancellable", "Rao", "\"workman's lease\" heron"}) {
+    EXPECT_TRUE(has({{"query", words}})) << words;
   }
-  EXPECT_FALSE(has({{"query", "least heron"}, {"searchMode", "allWords"}}));
   EXPECT_FALSE(has({{"query", "heron"}, {"positiveTerms", {"leases"}}}));
   EXPECT_TRUE(has({{"query", "heron"}, {"includeSynonyms", true}}));
   std::ofstream(page, std::ios::app) << "<p>Log in to read the full judgment.</p>";
@@ -493,6 +531,24 @@ TEST_F(ResearchScript, FindsItsWayInAnotherLayout) {
   for (const auto* id : {"VX-12", "VX-77"}) {
     const auto opened = ask("SCC_OPEN_STORED_SOURCE", {{"documentId", id}, {"includeJudgment", true}});
     EXPECT_EQ(opened["judgment"]["documentId"], id);
+  }
+}
+
+TEST_F(ResearchScript, FindsEveryResultWhereNoneHasAnElementOfItsOwn) {
+  site.pages[kResults] = kSite + "results_without_rows.html";
+  for (const std::string layout :
+       {"headings", "courts", "excerpts", "terms", "rows", "tables", "breaks", "lines"}) {
+    open(kResults + "?layout=" + layout);
+    EXPECT_EQ(ask("SCC_APPLY_SORT", {{"sortOrder", "relevance"}}), Json::object()) << layout;
+    const auto answer = ask("SCC_EXTRACT_RESULTS", {{"query", "breach"}});
+    EXPECT_EQ(answer["items"].size(), 4U) << layout;
+    std::vector<std::string> verified;
+    for (const auto& match : answer["resultConsolidation"]["matches"]) {
+      if (match["metadata"]["identity"]["verified"] == true) verified.push_back(match["citation"]);
+    }
+    EXPECT_EQ(verified, (std::vector<std::string>{"(2019) 4 SCC 501", "(2019) 4 SCC 502", "(2019) 4 SCC 503",
+                                                  "(2019) 4 SCC 504"}))
+        << layout;
   }
 }
 

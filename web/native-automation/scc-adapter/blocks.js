@@ -52,7 +52,7 @@ function isCut(last, { text, block }) {
 export function blocksOf(root) {
   const blocks = [];
   let mark = null;
-  for (const line of linesOf(root, textFilter(root), isPageMark)) {
+  for (const line of linesOf(root, textFilter(root), root.childNodes, isPageMark)) {
     const { text, block } = line;
     const last = blocks.at(-1);
     if (wording.pageMark.test(text) && (line.breaks || last?.end !== block)) {

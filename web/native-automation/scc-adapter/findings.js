@@ -5,10 +5,10 @@ import { wording } from "./wording.js";
 import { memory } from "./memory.js";
 import { datesIn, isSameDay, keysOf } from "./citations.js";
 import { sameParties } from "./parties.js";
-import { readResults, saysNoResults } from "./results.js";
+import { readResults, saysHowMany, saysNoResults } from "./results.js";
 import { citationIn, dayIn, identityOf, keyBeside, ownKeys } from "./identity.js";
 import { documentReader } from "./fetching.js";
-import { matchingParagraphs, wordsFound } from "./sought.js";
+import { isSought, matchingParagraphs } from "./sought.js";
 
 // How many documents a request gets that leaves it open, and how many more are read in place of some that don't count.
 const USUAL_DOCUMENTS = 10;
@@ -63,34 +63,35 @@ function isSameCase(one, other) {
 }
 
 /**
- * What became of an entry, and whether it takes one of the places that a search has. No article does, and nothing of a
- * list that nobody has searched for. One judgement under two document ids counts once, which only the documents tell: a
- * row can quote the citation of another. For the second there is nothing.
+ * What became of an entry, and whether it takes one of the places that a search has. No article does, and no judgement
+ * without the quotations that were asked for. One judgement under two document ids counts once, which only the
+ * documents tell: a row can quote the citation of another. For the second there is nothing.
  */
 function findOf(entry, read, options, finds) {
+  const { list } = entry;
   if (!read) {
     const isOther = isNoJudgement(entry, read);
-    return { isOther, takesPlace: !isOther, hasAny: isOther, warnings: [`SCC did not show "${entry.title}".`] };
+    return { list, isOther, takesPlace: !isOther, isSought: isOther, warnings: [`SCC did not show "${entry.title}".`] };
   }
   const match = matchOf(entry, read, options);
   const { key, verified } = match.metadata.identity;
   const isVerified = verified && Boolean(match.citation);
-  const { hasAny, hasEnough } = wordsFound(read, options);
   const known = finds.flatMap((each) => each.match ?? [])
     .filter(({ metadata: { identity } }) => isVerified && citationIn(identity.key) === key);
   if (known.some((each) => isSameCase(each, match))) return null;
   if (known.length) match.metadata.identity.key = keyBeside(key, entry.doi);
   const isOther = !isVerified && isNoJudgement(entry, read);
   return {
-    match: isVerified || sameParties(entry.title, match.title) ? match : null,
+    list,
     isOther,
-    takesPlace: hasEnough && !isOther,
-    hasAny,
+    takesPlace: !isOther && (options.paragraphMode === "none" || match.matchingParagraphs.length > 0),
+    isSought: isSought(read, options),
+    match: isVerified || sameParties(entry.title, match.title) ? match : null,
     warnings: isVerified ? [] : [`SCC did not confirm the citation of "${entry.title}".`],
   };
 }
 
-/** Reads the first documents of the list. What takes no place is kept if places are left. */
+/** Reads the first documents of the list, and gives all judgements among them. Articles are kept if places are left. */
 async function readFirst(list, options) {
   const places = Math.min(options.topDocuments ?? USUAL_DOCUMENTS, list.length);
   // A search has two minutes, and some of them have passed.
@@ -113,12 +114,13 @@ async function readFirst(list, options) {
   }
   tell("checking", count);
   let free = left();
-  return { finds, kept: finds.filter(({ takesPlace }) => takesPlace || free-- > 0) };
+  return { finds, kept: finds.filter(({ isOther }) => !isOther || free-- > 0) };
 }
 
 /**
  * Lists all results and reads the first documents. A site that lists judgements but shows none, as beyond a daily
- * limit, or none that was searched for, has not said that there is nothing.
+ * limit, has not said that there is nothing. Its list is trusted, whatever words the judgements have. They only tell
+ * which of several lists was searched for, and whether a list has results if the page doesn't say how many.
  */
 export async function extractVerifiedResults(options) {
   memory.progress = { stage: "reading", totalSources: 0, currentSource: 0, completedSources: 0 };
@@ -129,10 +131,12 @@ export async function extractVerifiedResults(options) {
     throw new Error("SCC showed none of the judgements that it lists.");
   }
   const isEmpty = saysNoResults();
-  if (!isEmpty && judgements.length && !finds.some(({ hasAny }) => hasAny)) {
+  const sought = new Set(finds.filter((each) => each.isSought).map((each) => each.list));
+  if (!isEmpty && judgements.length && !sought.size && !saysHowMany()) {
     throw new Error("SCC showed no judgement that was searched for.");
   }
-  const found = isEmpty ? kept.filter(({ takesPlace }) => takesPlace) : kept;
+  const isOnly = new Set(list.map((entry) => entry.list)).size === 1;
+  const found = kept.filter((each) => sought.has(each.list) || (!isEmpty && (isOnly || !sought.size)));
   return {
     identity_version: 1,
     items: list.map(({ doi }) => ({ doi })),

@@ -20,8 +20,8 @@ import { agrees, expectation, hasParties, identityOf, judgmentOf, ownKeys } from
 function readingPane() {
   const opener = all(PRESSED).find((control) =>
     !isInEntry(control) && [wording.fullScreen, wording.saveDocument].some((name) => name.test(nameOf(control))));
-  let pane = opener ?? pageLines().find(({ text, block }) =>
-    text.length < 250 && wording.parties.test(text) && !isInEntry(block))?.block;
+  let pane = opener ?? pageLines().find(({ text, start }) =>
+    text.length < 250 && wording.parties.test(text) && !isInEntry(start))?.block;
   const list = [...entryRows(), ...facets().map(({ box }) => box), ...sortChoices()];
   while (pane && pane.parentElement !== document.body &&
          !list.some((part) => !pane.contains(part) && pane.parentElement.contains(part))) {

@@ -8,17 +8,19 @@ import { linesOf, MARGIN, pageLines } from "./text.js";
 import { all, controlNamed, isEnabled, nameOf, PRESSED } from "./controls.js";
 import { citationKey, citationsIn } from "./citations.js";
 import { factsOf } from "./facts.js";
-import { entries, entryRows } from "./entries.js";
+import { entries, entryRows, isInEntry } from "./entries.js";
+import { linesIn } from "./rows.js";
 
-const hasLine = (fits) => pageLines().some(({ text, block }) =>
-  text.length < 200 && fits(text) && !block.closest(MARGIN));
+const hasLine = (fits) => pageLines().some(({ text, block, start }) =>
+  text.length < 200 && fits(text, start) && !block.closest(MARGIN));
 const hasSomeResults = () => hasLine((text) => wording.someResults.test(text));
+export const saysHowMany = () => hasSomeResults() || hasLine((text) => wording.countOfResults.test(text));
 export const saysNoResults = () => hasLine((text) => wording.noResults.test(text)) && !hasSomeResults();
 
-/** Acts and articles can be listed without parties, citation or date. */
+/** Acts and articles can be listed without parties, citation or date, also beside judgements that the site suggests. */
 const listsNoJudgement = () => hasSomeResults() &&
-  all("a").some((link) => link.pathname === paths.document && !link.closest(MARGIN)) &&
-  !hasLine((text) => wording.parties.test(text) || citationsIn(text).length > 0);
+  all("a").some((link) => link.pathname === paths.document && !link.closest(MARGIN) && !isInEntry(link)) &&
+  !hasLine((text, start) => (wording.parties.test(text) || citationsIn(text).length > 0) && !isInEntry(start));
 const hasNoJudgement = () => saysNoResults() || listsNoJudgement();
 
 export const isBusy = () => all("[aria-busy=true], [role=progressbar], progress").length > 0 ||
@@ -84,7 +86,7 @@ export async function renew(press) {
 
 /** Stands below the results. Filters can have one of their own on either side. */
 function buttonBelow(pattern) {
-  const last = entries().at(-1)?.row;
+  const last = entries().at(-1)?.row.at(-1);
   return all(PRESSED).find((control) =>
     last?.compareDocumentPosition(control) === Node.DOCUMENT_POSITION_FOLLOWING && isEnabled(control) &&
     pattern.test(nameOf(control)) && !control.closest("aside"));
@@ -105,7 +107,7 @@ export async function loadMoreResults({ maxResults = limits.results }) {
 
 /** What a row says beside its title. */
 function linesBeside(title, row) {
-  const lines = linesOf(row);
+  const lines = linesIn(row);
   const names = linesOf(title).map(({ text }) => text);
   const at = lines.findIndex((_, index) => names.every((name, place) => lines[index + place]?.text === name));
   return at < 0 ? lines : lines.toSpliced(at, names.length);
@@ -140,12 +142,12 @@ export async function readResults() {
   const found = await results();
   const links = found.map(({ title }) => siteAddress(title));
   const ids = idsIn(links);
-  return found.map(({ row, title }, index) => {
+  return found.map(({ row, title, list }, index) => {
     const facts = factsOf(linesBeside(title, row), nameOf(title), title.href);
     // Nothing else tells which case a row names.
     const citation = facts.citation || (facts.doubtful[0] ?? "");
     const marked = Object.values(title.dataset).find((value) => /\d/.test(value));
     const doi = facts.documentId || ids[index] || marked || citationKey(citation);
-    return { ...facts, citation, doi, link: links[index], title: nameOf(title), rank: index + 1, open: title };
+    return { ...facts, citation, doi, link: links[index], title: nameOf(title), rank: index + 1, open: title, list };
   });
 }

@@ -52,7 +52,7 @@ function signInState() {
 
   // What else a page says before anybody is signed in is short. Judgements speak of blocked accounts too.
   const isJudgement = Boolean(openDocument()?.isJudgement);
-  const said = isJudgement ? [] : pageLines().filter(({ text, block }) => text.length < 300 && !isInEntry(block));
+  const said = isJudgement ? [] : pageLines().filter(({ text, start }) => text.length < 300 && !isInEntry(start));
   const says = (pattern) => said.some(({ text }) => pattern.test(text));
   const isAsked = code || said.some(({ text, block }) => wording.captcha.test(text) && !block.closest(MARGIN));
   if (isAsked || !asksToSignIn) {

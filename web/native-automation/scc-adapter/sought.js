@@ -6,48 +6,49 @@ import { tidy } from "./text.js";
 // How many paragraphs a request gets that leaves it open.
 const USUAL_MATCHES = 10;
 
-/** Reports print "workmen’s" and "non‑payment" with signs that nobody types. */
-const typed = (text) => text.toLowerCase().replace(/[\u2018\u2019\u02bc]/g, "'").replace(/[\u2010-\u2014]/g, "-");
+/** Reports print "workmen’s" with a sign that nobody types, and "F.I.R." for "FIR". */
+const typed = (text) => text.toLowerCase().replace(/[\u2018\u2019\u02bc]/g, "'")
+  .replace(/(?<=(?<!\p{L})\p{L})\. ?(?=\p{L}(?!\p{L}))/gu, "");
+/** The same for "498A" and "498-A". */
+const joined = (text) => typed(text).replace(/[-\u2010-\u2014]/g, "");
 
 /** The words to look for in a document. */
 function wordsSought({ query = "", searchMode, positiveTerms }) {
-  if (positiveTerms?.length) return positiveTerms.map(typed);
+  if (positiveTerms?.length) return positiveTerms;
   const operators = searchMode === "boolean" ? /\b(and|or|near(\/\d+)?)\b|\bnot \S+/g : /$^/;
   const text = typed(query).replace(operators, " ");
   if (searchMode === "phrase") return [tidy(text.replace(/"/g, ""))];
   return [...text.matchAll(/"([^"]+)"|([\p{L}\p{M}\p{N}]{3,})/gu)].map(([, phrase, word]) => phrase ?? word);
 }
 
-const isMarked = ({ kind, block }) =>
-  Boolean(block.querySelector(kind === "excerpt" ? "mark, b, strong, em, span" : "mark"));
-
-/** The beginning that the forms of an English word share, such as "leas" for "lease", "leases" and "leasing". */
-const stemOf = (word) => word.replace(/(?<=.{3})(ions?|ing|ed|e?s)$/, "").replace(/(?<=.{3})e$/, "")
-  .replace(/y$/, "i").replace(/(.)\1$/, "$1");
-const stemsIn = (texts) =>
-  new Set(typed(texts.join("\n")).replace(/['\u200c\u200d]/g, "").match(/[\p{L}\p{M}\p{N}]{3,}/gu)?.map(stemOf));
+/** Paragraphs with only line breaks between them share a block, which can be long. */
+const marks = new WeakMap();
+function isMarked({ kind, block }) {
+  const mark = kind === "excerpt" ? "mark, b, strong, em, span" : "mark";
+  const known = marks.get(block) ?? marks.set(block, {}).get(block);
+  return known[mark] ??= Boolean(block.querySelector(mark));
+}
 
 /**
- * Whether a document has any word of the query, in any of its forms, and whether it has enough of them to be a result.
- * If the site shows only a part of it, or has marked something, it counts as having them.
+ * Whether a document has any word of the query, in any of its forms: they begin alike. If the site shows only a part of
+ * it, or has marked something, it counts as having one.
  */
-export function wordsFound(read, { query, searchMode, includeSynonyms }) {
-  if (includeSynonyms || !read.isWhole || read.paragraphs.some(isMarked)) return { hasAny: true, hasEnough: true };
-  const said = stemsIn([...read.top, ...read.paragraphs.map(({ text }) => text)]);
-  const stems = [...stemsIn(wordsSought({ query, searchMode }))];
-  const isSaid = (stem) => said.has(stem);
-  const hasAny = !stems.length || stems.some(isSaid);
-  return { hasAny, hasEnough: ["allWords", "phrase"].includes(searchMode) ? stems.every(isSaid) : hasAny };
+export function isSought(read, { query, searchMode, includeSynonyms }) {
+  if (includeSynonyms || !read.isWhole || read.paragraphs.some(isMarked)) return true;
+  const words = wordsSought({ query, searchMode }).join(" ").match(/[\p{L}\p{M}\p{N}]{3,}/gu) ?? [];
+  const beginnings = words.map((word) => word.slice(0, Math.max(4, Math.ceil(word.length * 0.6))));
+  const said = [...read.top, ...read.paragraphs.map(({ text }) => text)].join("\n");
+  return new RegExp(`(?<![\\p{L}\\p{M}\\p{N}])(${beginnings.join("|")})`, "u").test(`${typed(said)}\n${joined(said)}`);
 }
 
 export function matchingParagraphs(read, options) {
   const { paragraphMode = "matches", maxParagraphsPerDocument = USUAL_MATCHES } = options;
   if (paragraphMode === "none") return [];
-  const words = wordsSought(options);
+  const words = wordsSought(options).map(joined);
   const found = read.paragraphs.map((paragraph, index) => {
     const { text, kind, number } = paragraph;
     const hasMark = isMarked(paragraph);
-    const said = typed(text);
+    const said = joined(text);
     const weight = words.filter((word) => said.includes(word)).length + (hasMark ? 0.5 : 0);
     const matchSource = hasMark ? "sccHighlight" : "text";
     return { weight, match: { text, kind, number, ordinal: index + 1, matchSource, missing: false } };

@@ -55,10 +55,10 @@ export const sentenceWords = (text) =>
 export const isProse = (text) => /^(…|\.\.\.)|(…|\.\.\.)$/.test(text) || sentenceWords(text).length > 2;
 
 /**
- * The lines that a person sees in an element, each with the block that holds it and the line breaks before it. An
- * element only keeps words apart if `isGap` says so of it and of the text before it.
+ * The lines that a person sees in an element, or in some of its nodes, each with its first node, the block that holds it
+ * and the line breaks before it. An element only keeps words apart if `isGap` says so of it and of the text before it.
  */
-export function linesOf(root, isSeen = shown, isGap = () => false) {
+export function linesOf(root, isSeen = shown, nodes = root.childNodes, isGap = () => false) {
   const lines = [];
   let line = null;
   let breaks = 0;
@@ -66,34 +66,34 @@ export function linesOf(root, isSeen = shown, isGap = () => false) {
     line = null;
     ++breaks;
   };
-  const add = (text, block) => {
+  const add = (text, block, start) => {
     if (!line && !text.trim()) return;
-    if (!line) lines.push(line = { text: "", block, breaks });
+    if (!line) lines.push(line = { text: "", block, breaks, start });
     line.text += text;
     breaks = 0;
   };
-  const visit = (node, block, write = (text) => text) => {
-    for (const child of node.childNodes) {
+  const visit = (children, block, write = (text) => text) => {
+    for (const child of children) {
       if (child.nodeType === Node.TEXT_NODE) {
         const texts = write(child.data).split(block.matches("pre") ? "\n" : /$^/);
         for (const [place, text] of texts.entries()) {
           if (place) end();
-          add(text, block);
+          add(text, block, child);
         }
       } else if (child.nodeType === Node.ELEMENT_NODE && isGap(child, line?.text ?? "")) {
-        add(" ", block);
+        add(" ", block, child);
       } else if (child.nodeType === Node.ELEMENT_NODE && !child.matches(SILENT) && isSeen(child)) {
         // Two elements side by side without a word between them are two things, such as a court and a date.
         const apart = child.matches(BLOCKS);
         if (child.matches("br")) end();
         const follows = child.previousSibling?.nodeType === Node.ELEMENT_NODE;
         if (apart || (follows && !(line && goesOn(line, child)))) line = null;
-        visit(child, apart ? child : block, isRaised(child) ? raise : write);
+        visit(child.childNodes, apart ? child : block, isRaised(child) ? raise : write);
         if (apart) line = null;
       }
     }
   };
-  visit(root, root);
+  visit(nodes, root);
   for (const each of lines) each.text = tidy(each.text);
   return lines.filter(({ text }) => text);
 }

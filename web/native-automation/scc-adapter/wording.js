@@ -73,6 +73,11 @@ export const wording = {
     /\bno data (available|found)\b/),
   // Beside it, "No documents" is said of something else, such as a folder.
   someResults: /(?<![\d,.])[1-9][\d,]* (results|records|hits)\b(?! ?(\/|per|an?|selected|saved|marked)\b)/i,
+  // Other ways to say that there are some, such as "120 judgments found" or "Showing 1–25 of 120"
+  countOfResults: any(
+    /(?<![\d,.])[1-9][\d,]* (\w+ )?(documents|judge?ments|cases|matches|entries) (\w+ )?found\b/,
+    /\bfound:? (?!0)\d|\b(results|hits|records|documents|judge?ments|cases)( found)? ?[:(] ?(?!0)\d/,
+    /\b(showing|displaying|results|documents|judge?ments|cases)\b.{0,20}\bof (?!0)\d/),
   busy: any(
     /^(loading|please wait|searching|updating|one moment)\b[^:]{0,30}(…|\.\.\.)$/,
     /^(loading|please wait|searching)\.?$/),

@@ -1,0 +1,170 @@
+// Which parts of the page list a document. The row of each is a list of nodes side by side: one element, or as many as
+// stand between two titles.
+
+import { wording } from "./wording.js";
+import { paths } from "./navigation.js";
+import { BLOCKS, HEADINGS, linesOf, pageLines, shown } from "./text.js";
+import { all, nameOf } from "./controls.js";
+import { citationsIn, datesIn } from "./citations.js";
+import { leadsToAnother } from "./facts.js";
+
+const ROWS = "li, tr, article, [role=listitem], [role=row], [role=article]";
+
+const isElement = (node) => node.nodeType === Node.ELEMENT_NODE;
+/** Whether no line goes on beside a node. A link can have headings and paragraphs in it. */
+const isBlock = (node) => isElement(node) && (node.matches(BLOCKS) || Boolean(node.querySelector(BLOCKS)));
+
+export const linesIn = (row) => linesOf(row[0].parentElement, shown, row);
+
+/** What stands in the line of a link on one side of it. */
+function besideIn(link, side) {
+  let text = "";
+  for (let node = link; ;) {
+    while (!node[side]) if (isBlock(node = node.parentNode)) return text;
+    node = node[side];
+    if (isBlock(node)) return text;
+    text = side === "previousSibling" ? node.textContent + text : text + node.textContent;
+  }
+}
+
+/** Whether a link opens a document, and is no reference in the middle of a sentence. */
+function isTitle(link) {
+  const name = nameOf(link);
+  if (wording.fullScreen.test(name) || wording.saveDocument.test(name)) return false;
+  const leads = link.pathname === paths.document || wording.parties.test(name) || citationsIn(name).length ||
+    link.closest(HEADINGS);
+  if (!leads) return false;
+  const before = besideIn(link, "previousSibling");
+  const around = before + besideIn(link, "nextSibling");
+  const isExcerpt = /^\s*(…|\.\.\.)/.test(before) || (around.match(/\b[a-z]{2,}\b/g) ?? []).length > 11;
+  return !isExcerpt && !leadsToAnother(before);
+}
+
+const CITED = 1, DATED = 2, WHOLE = CITED | DATED;
+const traitsIn = (text) => (citationsIn(text).length && CITED) | (datesIn(text).length && DATED);
+
+/** What each part of the page holds: a citation, a date, or both. */
+function traitsOfParts() {
+  const holds = new Map();
+  for (const { text, block } of pageLines()) {
+    const traits = traitsIn(text);
+    for (let each = block; each && (holds.get(each) & traits) !== traits; each = each.parentElement) {
+      holds.set(each, holds.get(each) | traits);
+    }
+  }
+  return holds;
+}
+
+const isWhole = (row) => traitsIn(linesIn(row).map(({ text }) => text).join("\n")) === WHOLE;
+
+/** The rows in a part of the page that its titles divide, each from the line of a title to the next. */
+function rowsBetween(titles, part) {
+  const first = new Map(titles.toReversed().map((title) => {
+    let node = title;
+    while (node.parentNode !== part) node = node.parentNode;
+    while (!isBlock(node) && node.previousSibling && !isBlock(node.previousSibling)) node = node.previousSibling;
+    return [node, title];
+  }));
+  const rank = titles[0].closest(HEADINGS)?.tagName ?? "H7";
+  const rows = [];
+  let row = null;
+  for (const node of part.childNodes) {
+    if (first.has(node)) rows.push({ title: first.get(node), row: row = [] });
+    else if (isElement(node) && node.matches(HEADINGS) && node.tagName <= rank) row = null;
+    row?.push(node);
+  }
+  // Nobody knows what ends the last one: it is as long as the others, and alone as long as it must be.
+  const last = rows.at(-1).row;
+  const lengths = rows.slice(0, -1).map((each) => each.row.length);
+  if (!lengths.length) lengths.push(last.findIndex((_, index) => isWhole(last.slice(0, index + 1))) + 1);
+  last.splice(Math.max(1, ...lengths));
+  for (const each of rows) while (each.row.length > 1 && !linesIn(each.row.slice(-1)).length) each.row.pop();
+  return rows;
+}
+
+/**
+ * The rows in a part of the page that several titles share, if each of them has a citation and a date there. They look
+ * alike, unlike the cases that an excerpt speaks of.
+ */
+function dividedRows(part, own, titles) {
+  const formOf = (title) => {
+    const form = [];
+    for (let each = title; each !== part; each = each.parentElement) if (isBlock(each)) form.push(each.tagName);
+    return form.join();
+  };
+  const inside = titles.filter((title) => part.contains(title));
+  return [...new Set(own.map(formOf))]
+    .map((form) => rowsBetween(inside.filter((title) => formOf(title) === form), part))
+    .find((rows) => rows.filter(({ title, row }) => own.includes(title) && isWhole(row)).length > 1);
+}
+
+/** The element that is the row of each such part; none for what holds others, because it is a list itself. */
+function rowElements(parts) {
+  const lists = new Set();
+  const inside = new Map();
+  for (const each of parts) for (let up = each.parentElement; up; up = up.parentElement) lists.add(up);
+  const single = parts.filter((each) => !lists.has(each));
+  for (const each of single) for (let up = each; up; up = up.parentElement) inside.set(up, (inside.get(up) ?? 0) + 1);
+  const isAlone = (part) => inside.get(part) === 1;
+  return new Map(single.map((part) => {
+    const row = part.closest(ROWS);
+    // Beside others like it, it reaches as far as it is alone.
+    let most = row ?? part;
+    while (isAlone(most.parentElement)) most = most.parentElement;
+    const isLike = (other) => other !== most && other.tagName === most.tagName && isAlone(other);
+    const isOne = [...most.parentElement?.children ?? []].some(isLike);
+    return [part, isOne ? most : row];
+  }));
+}
+
+/**
+ * All rows of the page, each with the `title` that opens its document. A row has a citation and a date, and what lacks
+ * one of them, but stands among such rows, is one too. It can be without an element of its own, as a heading with a
+ * paragraph below it: then the titles divide their list.
+ */
+export function findRows() {
+  const holds = traitsOfParts();
+  const openers = all("a, button, input[type=button], [role=link], [role=button]");
+  const titles = new Set(openers.filter(isTitle));
+  const parts = Map.groupBy(titles, (title) => {
+    let part = title;
+    while (part && holds.get(part) !== WHOLE) part = part.parentElement;
+    return part;
+  });
+  parts.delete(null);
+
+  /** Among others like it, a row can name several connected cases. */
+  const isRow = (part, own) => {
+    const row = part.closest(ROWS);
+    const isLike = (each) => each !== row && each.tagName === row.tagName && holds.get(each) === WHOLE;
+    return Boolean(row) && [...row.parentElement.children].filter(isLike).length >= own.length;
+  };
+  const divided = new Map();
+  for (const [part, own] of parts) {
+    const rows = own.length > 1 && !isRow(part, own) && dividedRows(part, own, [...titles]);
+    if (rows) divided.set(part, rows);
+  }
+  const isDivided = (part) => [...divided.keys()].some((each) => each.contains(part));
+  const holdsDivided = (part) => [...divided.keys()].some((each) => part.contains(each));
+  const elements = rowElements([...parts.keys()].filter((part) => !isDivided(part) && !holdsDivided(part)));
+  for (const [part, row] of elements) {
+    const [title] = parts.get(part);
+    const list = title === part ? part.parentElement : part;
+    if (!row) divided.set(list, rowsBetween([title], list));
+  }
+  const lists = new Map([...elements.values()].filter(Boolean).map((row) => [row.parentElement, row.tagName]));
+
+  const found = new Map();
+  const weight = (opener) => {
+    if (!titles.has(opener)) return opener.textContent.length;
+    // A case is named before those that its excerpts speak of.
+    return wording.parties.test(opener.textContent) ? 10_000 : 1000 + opener.textContent.length;
+  };
+  for (const opener of openers.filter((each) => !isDivided(each))) {
+    let row = opener;
+    while (row && lists.get(row.parentElement) !== row.tagName) row = row.parentElement;
+    const isOne = holds.get(row) && (titles.has(opener) || row.matches(ROWS));
+    if (isOne && !(found.has(row) && weight(found.get(row)) >= weight(opener))) found.set(row, opener);
+  }
+  return [...[...divided.values()].flat(), ...[...found].map(([row, title]) => ({ title, row: [row] }))];
+}
