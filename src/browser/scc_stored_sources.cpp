@@ -49,6 +49,8 @@ Task<std::optional<SCCJudgment>> SCCStoredSources::openStoredSource(Json source,
     if (verify) with_.window.showActivity({});
     if (!opened.succeeded()) {
       with_.window.say(userText(opened.failure(), DesktopFailure::unsupported().text()));
+      // There the person can look for it.
+      if (!verify) attempt([&] { with_.window.show(holder.account, true); });
     }
   }
   co_return std::move(opened).value().judgment;

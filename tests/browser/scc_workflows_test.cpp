@@ -315,7 +315,7 @@ TEST_F(Workflows, LookForASavedSourceWithEightSearchesAtMost) {
             "SCC could not reopen this saved source. Its saved excerpts and headnotes "
             "remain available on this computer.");
   EXPECT_EQ(window.said.back(), end);
-  EXPECT_FALSE(window.isInFront);
+  EXPECT_TRUE(window.isInFront);
   const auto sent = commands();
   EXPECT_EQ(std::ranges::count(sent, "RUN_KEYWORD_SEARCH"), 8);
   EXPECT_EQ(std::ranges::count(sent, "OPEN_STORED_SOURCE"), 8);
