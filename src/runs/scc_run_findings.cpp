@@ -1,6 +1,5 @@
 #include "runs/scc_run_findings.h"
 
-#include <set>
 #include <utility>
 
 #include "core/desktop_failure.h"
@@ -8,6 +7,7 @@
 #include "core/worker.h"
 #include "research/capture_record.h"
 #include "research/consolidation.h"
+#include "research/findings_warnings.h"
 #include "research/record_fields.h"
 
 namespace velmor {
@@ -36,16 +36,12 @@ bool isComplete(const Json& findings, const std::optional<std::string>& question
 /// The findings of a run, but for what only its record knows.
 Json merged(const SCCRunRecord& record) {
   Json results = Json::array();
-  std::set<std::string> warnings;
-  for (const auto& result : record.results()) {
-    results.push_back(*result);
-    for (const Json& warning : textsAt(*result, "warnings")) warnings.insert(warning);
-  }
+  for (const auto& result : record.results()) results.push_back(*result);
   return {{"contract_version", 2},
           {"identity_version", 1},
           {"sources", SCCRunPolicy::consolidate(results, record.plan())},
           {"queries", record.queries().is_array() ? record.queries() : Json::array()},
-          {"warnings", warnings}};
+          {"warnings", SCCRunPolicy::warningsOn(results, record.queries().size())}};
 }
 
 }  // namespace

@@ -13,7 +13,7 @@ namespace {
 
 /// Of the time that a search takes.
 constexpr std::chrono::seconds kStep{1};
-constexpr auto kNoMatches = "One search had no matches in your selected sources. Other searches continued.";
+constexpr auto kNoMatches = "One search had no matches in your selected sources.";
 constexpr auto kTooMuch = "One search found more than can be saved. Its first judgements were kept.";
 
 Json planTerms(const Json& groups) {

@@ -24,7 +24,7 @@ constexpr auto kRefused = std::to_array<std::string_view>(
 
 const SCCRunRecord::Error kPaused{"user_paused", "Paused. Resume to continue with the same search plan."};
 const SCCRunRecord::Error kCancelled{"cancelled", "SCC search stopped. Completed paragraphs are kept."};
-constexpr auto kTookTooLong = "One search took too long and was skipped. Other searches continued.";
+constexpr auto kTookTooLong = "One search took too long and was skipped.";
 constexpr auto kSkipped = "One search was skipped. Results from completed searches were kept.";
 
 bool isRefused(const std::string& code) { return std::ranges::find(kRefused, code) != kRefused.end(); }

@@ -70,7 +70,7 @@ TEST_F(SccRunExecutionTest, SkipsASearchThatNeverEndsAlsoOnAFullDisk) {
       clock.turn(std::chrono::seconds(30));
     }
     awaitStatus(id, "completed");
-    EXPECT_EQ(warningOf(id, 0), "One search took too long and was skipped. Other searches continued.");
+    EXPECT_EQ(warningOf(id, 0), "One search took too long and was skipped.");
   }
 }
 
@@ -91,8 +91,7 @@ TEST_F(SccRunExecutionTest, GoesOnWithoutMatchesInTheChosenCourts) {
   browser.facets = {{"facets", {{{"path", {"High Court"}}}}}};
   const auto id = ask();
   awaitStatus(id, "completed");
-  EXPECT_EQ(warningOf(id, 2),
-            "One search had no matches in your selected sources. Other searches continued.");
+  EXPECT_EQ(warningOf(id, 2), "One search had no matches in your selected sources.");
 }
 
 TEST_F(SccRunExecutionTest, KeepsOfASearchWhatCanBeSaved) {
