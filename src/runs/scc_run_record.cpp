@@ -9,6 +9,7 @@
 #include "research/record_fields.h"
 #include "research/research_request.h"
 #include "research/vocabulary.h"
+#include "runs/scc_run_cause.h"
 
 namespace velmor {
 namespace {
@@ -110,6 +111,7 @@ Json SCCRunRecord::summary() const {
   Json& progress = summary["progress"];
   if (!progress.is_object()) progress = Json::object();
   progress["canSkipSearch"] = canSkipSearch();
+  progress["canResume"] = canResume();
   if (fields_.contains(kSkip)) progress["stage"] = "skipping";
   progress.erase("queryId");
   if (const auto current = currentQueryID()) progress["queryId"] = *current;
@@ -165,9 +167,8 @@ bool SCCRunRecord::canSkipSearch() const {
   const auto current = currentQueryID();
   if (fields_.contains(kSkip) || is(kPlanningEnded) || !current) return false;
   if (status() == Status::running) return isSearching(*current);
-  const auto code = errorCode();
   return (status() == Status::failed || status() == Status::partial) &&
-         (code == "parser_changed" || code == "automation_failed");
+         SCCRunCause::named(errorCode()).then == SCCRunCause::Then::canSkip;
 }
 bool SCCRunRecord::canPause(const std::string& queryID) const {
   return status() == Status::running && canSkipSearch() && currentQueryID() == queryID &&

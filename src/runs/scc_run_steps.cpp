@@ -1,6 +1,4 @@
 #include <algorithm>
-#include <array>
-#include <string_view>
 #include <utility>
 
 #include "core/dates.h"
@@ -11,6 +9,7 @@
 #include "research/query_plan.h"
 #include "research/record_fields.h"
 #include "research/research_request.h"
+#include "runs/scc_run_cause.h"
 #include "runs/scc_run_record.h"
 
 /// All that changes a run, and with it `status`.
@@ -19,15 +18,13 @@ namespace {
 
 using Status = SCCRunRecord::Status;
 
-constexpr auto kRefused = std::to_array<std::string_view>(
-    {"insufficient_credits", "billing_unavailable", "scc_price_changed", "ask_not_eligible"});
-
 const SCCRunRecord::Error kPaused{"user_paused", "Paused. Resume to continue with the same search plan."};
-const SCCRunRecord::Error kCancelled{"cancelled", "SCC search stopped. Completed paragraphs are kept."};
 constexpr auto kTookTooLong = "One search took too long and was skipped.";
 constexpr auto kSkipped = "One search was skipped. Results from completed searches were kept.";
 
-bool isRefused(const std::string& code) { return std::ranges::find(kRefused, code) != kRefused.end(); }
+bool isRefused(const std::string& code) {
+  return SCCRunCause::named(code).then == SCCRunCause::Then::isRefused;
+}
 
 Json progressOf(const std::string& stage, std::size_t completedQueries, std::size_t totalQueries) {
   return {{"stage", stage}, {"completedQueries", completedQueries}, {"totalQueries", totalQueries}};
@@ -44,9 +41,7 @@ Json controlMessage(const SCCRunRecord& record, const std::string& code) {
               {"completed_queries", record.results().size()},
               {"total_queries", std::max<std::size_t>(record.queries().size(), 1)}}}};
   }
-  const bool isKnown = code == "cancelled" || code == "storage_failed";
-  return {{"action", "fail"},
-          {"body", {{"contract_version", 2}, {"code", isKnown ? code : "automation_failed"}}}};
+  return {{"action", "fail"}, {"body", {{"contract_version", 2}, {"code", SCCRunCause::named(code).told}}}};
 }
 
 }  // namespace
@@ -181,7 +176,7 @@ void SCCRunRecord::pauseByPerson() {
 
 void SCCRunRecord::cancel(Clock::Date now) {
   for (const auto* over : {kSkip, kPausedByPerson, kExecuting}) fields_.erase(over);
-  end({.status = Status::cancelled, .error = kCancelled}, now);
+  end({.status = Status::cancelled, .error = SCCRunCause::named("cancelled").error()}, now);
 }
 void SCCRunRecord::withdraw(Clock::Date now) {
   fields_[kWithdrawn] = true;

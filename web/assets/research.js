@@ -14,8 +14,6 @@ const news = {
   needs_connection: "This question waits for you.", completed: "The findings are ready.",
   partial: "This question has ended. Some findings are ready.", failed: "This question has ended without findings.",
 };
-// Without a plan there is nothing to go on with.
-const final = ["planning_failed", "planning_timeout", "invalid_plan"];
 
 const count = (number, thing) => `${number} ${thing}${number === 1 ? "" : "s"}`;
 
@@ -96,7 +94,7 @@ function entry(first) {
   const update = (changed) => {
     if (changed.status !== run.status) note.textContent = news[changed.status] ?? "";
     run = changed;
-    const { status, progress, capture, parent, error } = run;
+    const { status, progress, capture, parent } = run;
     state.textContent = describe(run);
     bar.hidden = !["planning", "running"].includes(status);
     if (progress.totalQueries) bar.value = progress.completedQueries / progress.totalQueries;
@@ -105,7 +103,7 @@ function entry(first) {
       pause: status === "running" && progress.canSkipSearch && parent?.surface === "ask_v2",
       skip: progress.canSkipSearch,
       open: status === "needs_connection",
-      resume: stopped.includes(status) && !final.includes(error?.code),
+      resume: stopped.includes(status) && progress.canResume !== false, // Earlier programs don't tell.
       stop: !["completed", "partial", "failed", "cancelled"].includes(status),
       read: Boolean(capture),
     };
