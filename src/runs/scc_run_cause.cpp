@@ -39,6 +39,8 @@ constexpr auto kCauses = std::to_array<SCCRunCause>({
     {"invalid_plan", hasNoPlan, kNoPlan},
     {"parser_changed", canSkip, kSkippable},
     {"automation_failed", canSkip, kSkippable},
+    {"searches_skipped", beginsAnew,
+     "Nothing was found, but not every search was carried out. Resume to search again."},
     {"storage_failed", canResume, "SCC content could not be saved. Check available storage and resume.",
      "storage_failed", "storage_failed"},
     {"cancelled", isCancelled, "SCC search stopped. Completed paragraphs are kept.", "cancelled",

@@ -14,6 +14,7 @@ struct SCCRunCause {
     needsPerson,  // At the research site.
     canSkip,      // The search whose turn it is can be skipped, or tried again.
     canResume,
+    beginsAnew,  // Resumed, it carries out all its searches again.
     isRefused,   // For its price: the service is owed nothing.
     hasNoPlan,   // And never will.
     isCancelled,

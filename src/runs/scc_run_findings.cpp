@@ -9,6 +9,7 @@
 #include "research/consolidation.h"
 #include "research/findings_warnings.h"
 #include "research/record_fields.h"
+#include "runs/scc_run_client.h"
 
 namespace velmor {
 namespace {
@@ -41,7 +42,7 @@ Json merged(const SCCRunRecord& record) {
           {"identity_version", 1},
           {"sources", SCCRunPolicy::consolidate(results, record.plan())},
           {"queries", record.queries().is_array() ? record.queries() : Json::array()},
-          {"warnings", SCCRunPolicy::warningsOn(results, record.queries().size())}};
+          {"warnings", SCCRunPolicy::warningsOn(results, record.carriedOut(), record.queries().size())}};
 }
 
 }  // namespace
@@ -78,11 +79,14 @@ Task<> SCCRunFindings::publishFindings(std::string id, Part part, OfflineAccount
   Json findings = co_await onWorker([record] { return merged(record); });
   if (part == Part::all) co_await showStage(id, status, "saving", account);
 
-  findings.update(current(id).heading());
-  findings["partial"] = part == Part::some;
   const Json& sources = findings["sources"];
-  const SCCRunRecord::Findings counts{paragraphsIn(sources), sources.size(), record.results().size(),
+  const SCCRunRecord::Findings counts{paragraphsIn(sources), sources.size(), record.carriedOut(),
                                       record.queries().size()};
+  const bool isWhole = part == Part::all && counts.completedQueries == counts.totalQueries;
+  // Nobody must take this for the answer that there is nothing.
+  if (part == Part::all && !isWhole && sources.empty()) throw SCCControlFailure("searches_skipped");
+  findings.update(current(id).heading());
+  findings["partial"] = !isWhole;
   auto title = optionalText(findings, "query").value_or(kUntitled);
   co_await with_.captures.saveRunCapture({std::move(findings), std::move(title)}, id, account);
 

@@ -18,6 +18,8 @@ using Status = SCCRunRecord::Status;
 
 constexpr auto kNames = namesOf(Status{});
 
+bool wasSkipped(const SCCRunRecord::Result& found) { return optionalFlag(*found, "skipped") == true; }
+
 }  // namespace
 
 Status SCCRunRecord::statusIn(const Json& summary) {
@@ -101,6 +103,10 @@ std::string SCCRunRecord::errorCode() const {
 std::string SCCRunRecord::createdAt() const { return optionalText(run(), "createdAt").value_or(""); }
 std::string SCCRunRecord::finishedAt() const { return optionalText(run(), "finishedAt").value_or(""); }
 
+std::size_t SCCRunRecord::carriedOut() const {
+  return results_.size() - std::ranges::count_if(results_, &wasSkipped);
+}
+
 std::optional<std::string> SCCRunRecord::currentQueryID() const {
   if (results_.size() >= queries().size()) return std::nullopt;
   return optionalText(queries()[results_.size()], "id");
@@ -110,6 +116,8 @@ Json SCCRunRecord::summary() const {
   Json summary = run();
   Json& progress = summary["progress"];
   if (!progress.is_object()) progress = Json::object();
+  // Earlier versions counted those that were skipped, too.
+  if (status() == Status::completed) progress["completedQueries"] = carriedOut();
   progress["canSkipSearch"] = canSkipSearch();
   progress["canResume"] = canResume();
   if (fields_.contains(kSkip)) progress["stage"] = "skipping";
@@ -159,7 +167,7 @@ bool SCCRunRecord::isSearching(const std::string& queryID) const {
 }
 bool SCCRunRecord::hasSkipped(const std::string& queryID) const {
   return std::ranges::any_of(results_, [&](const Result& found) {
-    return optionalText(*found, "queryId") == queryID && optionalFlag(*found, "skipped") == true;
+    return optionalText(*found, "queryId") == queryID && wasSkipped(found);
   });
 }
 

@@ -38,7 +38,7 @@ Json controlMessage(const SCCRunRecord& record, const std::string& code) {
             {"body",
              {{"contract_version", 2},
               {"stage", status == Status::paused ? "paused" : "needs_attention"},
-              {"completed_queries", record.results().size()},
+              {"completed_queries", record.completedQueries()},
               {"total_queries", std::max<std::size_t>(record.queries().size(), 1)}}}};
   }
   return {{"action", "fail"}, {"body", {{"contract_version", 2}, {"code", SCCRunCause::named(code).told}}}};
@@ -114,12 +114,13 @@ void SCCRunRecord::publish(const Findings& findings, bool completes, Clock::Date
   run()["syncStatus"] = "pending";
   run()["progress"] = progressOf("saved", findings.completedQueries, findings.totalQueries);
   fields_.erase(kControl);
-  fields_[kReport] = {{"contract_version", 2},
-                      {"paragraph_count", findings.paragraphs},
-                      {"source_count", findings.sources},
-                      {"completed_queries", findings.completedQueries},
-                      {"total_queries", findings.totalQueries},
-                      {"partial", status() != Status::completed}};
+  fields_[kReport] = {
+      {"contract_version", 2},
+      {"paragraph_count", findings.paragraphs},
+      {"source_count", findings.sources},
+      {"completed_queries", findings.completedQueries},
+      {"total_queries", findings.totalQueries},
+      {"partial", status() != Status::completed || findings.completedQueries < findings.totalQueries}};
   dropMatches();
 }
 
@@ -185,6 +186,7 @@ void SCCRunRecord::withdraw(Clock::Date now) {
 
 void SCCRunRecord::stop(Status status, const Error& error, Clock::Date now) {
   end({status, error, status == Status::needsConnection ? "needs_attention" : "paused"}, now);
+  if (SCCRunCause::named(error.code).then == SCCRunCause::Then::beginsAnew) results_.clear();
 }
 
 void SCCRunRecord::endPlanning(const Json& reply) {
@@ -224,14 +226,14 @@ void SCCRunRecord::updateRun(const Update& update) {
   } else {
     changed.erase("error");
   }
-  if (!update.stage) return;
   Json& progress = changed["progress"];
   if (!progress.is_object()) progress = Json::object();
-  progress["stage"] = *update.stage;
+  if (update.stage) progress["stage"] = *update.stage;
+  progress["completedQueries"] = completedQueries();
 }
 
 void SCCRunRecord::setProgress(const std::string& stage) {
-  run()["progress"] = progressOf(stage, results_.size(), queries().size());
+  run()["progress"] = progressOf(stage, completedQueries(), queries().size());
 }
 
 void SCCRunRecord::end(const Update& update, Clock::Date now) {

@@ -56,6 +56,8 @@ TEST(SccRunFailure, EachLeadsToItsStatusAndText) {
       {refused("planning_pending"), running, "planning_pending", Status::paused, kServiceAway},
       {by(SCCControlFailure("planning_pending", {{"run_id", "r"}})), running, "planning_pending",
        Status::paused, "The searches are still being prepared. SCC will start them by itself."},
+      {refused("searches_skipped"), running, "searches_skipped", Status::failed,
+       "Nothing was found, but not every search was carried out. Resume to search again."},
       {refused("insufficient_credits"), offline, "insufficient_credits", Status::failed,
        "SCC could not start. Check your account balance and try again."},
       {refused("scc_price_changed"), running, "scc_price_changed", Status::failed,
