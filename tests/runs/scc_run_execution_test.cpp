@@ -80,6 +80,26 @@ TEST_F(SccRunExecutionTest, SkipsASearchThatNeverEndsAlsoOnAFullDisk) {
   }
 }
 
+TEST_F(SccRunExecutionTest, GivesNoSiteUpThatIsMerelySlow) {
+  for (int count = 1; count <= 8; ++count) {
+    browser.snapshots.push_back({{"stage", "reading"}, {"totalSources", 8}, {"completedSources", count}});
+  }
+  constexpr auto kSlow = SCCRunSearch::kLimit - std::chrono::seconds(20);
+  int begun = 0;
+  browser.beforeStep = [&](std::string step) -> Task<> {
+    if (step != "read") co_return;
+    ++begun;
+    co_await clock.sleep(kSlow);
+  };
+  const auto id = ask();
+  for (int judgement = 1; judgement <= 3 * 8; ++judgement) {
+    runUntil([&] { return begun == judgement; });
+    clock.turnAwake(kSlow);
+  }
+  awaitStatus(id, "completed");
+  EXPECT_EQ(store.require(id).carriedOut(), 3U);
+}
+
 TEST_F(SccRunExecutionTest, CountsWhatWasCarriedOutAndTellsThatNothingWasFoundOnlyThen) {
   const auto counted = [&](const std::string& id) {
     const Json progress = store.require(id).summary().at("progress");
