@@ -41,7 +41,7 @@ Task<> SCCRunEnding::settleFailure(std::string id, std::exception_ptr failure, b
 
 Task<> SCCRunEnding::conclude(std::string id, OfflineAccount account) {
   const SCCRunRecord* record = with_.store.find(id);
-  const bool hasFindings = record != nullptr && !record->results().empty();
+  const bool hasFindings = record != nullptr && record->carriedOut() > 0;
   co_await endOf(with_.store.persist(id, account));
   if (hasFindings) {
     co_await outcome(with_.findings.publishFindings(id, SCCRunFindings::Part::some, account));

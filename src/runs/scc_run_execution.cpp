@@ -86,7 +86,7 @@ Task<> SCCRunExecution::plan(Work& work) {
   if (!serverID || !isUuid(*serverID)) throw DesktopFailure::invalidInput();
   if (const auto code = optionalText(reply, "error_code")) throw SCCControlFailure(*code, reply);
   const Json& found = objectAt(reply, "plan");
-  if (found.is_null()) throw SCCControlFailure("planning_pending");
+  if (found.is_null()) throw SCCControlFailure("planning_pending", reply);
 
   SCCRunRecord& record = with_.store.require(work.id);
   if (!attempt([&] { record.takePlan(*serverID, found); })) {

@@ -1,6 +1,5 @@
 #include "runs/scc_run_findings.h"
 
-#include <set>
 #include <utility>
 
 #include "core/desktop_failure.h"
@@ -8,7 +7,9 @@
 #include "core/worker.h"
 #include "research/capture_record.h"
 #include "research/consolidation.h"
+#include "research/findings_warnings.h"
 #include "research/record_fields.h"
+#include "runs/scc_run_client.h"
 
 namespace velmor {
 namespace {
@@ -36,16 +37,12 @@ bool isComplete(const Json& findings, const std::optional<std::string>& question
 /// The findings of a run, but for what only its record knows.
 Json merged(const SCCRunRecord& record) {
   Json results = Json::array();
-  std::set<std::string> warnings;
-  for (const auto& result : record.results()) {
-    results.push_back(*result);
-    for (const Json& warning : textsAt(*result, "warnings")) warnings.insert(warning);
-  }
+  for (const auto& result : record.results()) results.push_back(*result);
   return {{"contract_version", 2},
           {"identity_version", 1},
           {"sources", SCCRunPolicy::consolidate(results, record.plan())},
           {"queries", record.queries().is_array() ? record.queries() : Json::array()},
-          {"warnings", warnings}};
+          {"warnings", SCCRunPolicy::warningsOn(results, record.carriedOut(), record.queries().size())}};
 }
 
 }  // namespace
@@ -82,11 +79,14 @@ Task<> SCCRunFindings::publishFindings(std::string id, Part part, OfflineAccount
   Json findings = co_await onWorker([record] { return merged(record); });
   if (part == Part::all) co_await showStage(id, status, "saving", account);
 
-  findings.update(current(id).heading());
-  findings["partial"] = part == Part::some;
   const Json& sources = findings["sources"];
-  const SCCRunRecord::Findings counts{paragraphsIn(sources), sources.size(), record.results().size(),
+  const SCCRunRecord::Findings counts{paragraphsIn(sources), sources.size(), record.carriedOut(),
                                       record.queries().size()};
+  const bool isWhole = part == Part::all && counts.completedQueries == counts.totalQueries;
+  // Nobody must take this for the answer that there is nothing.
+  if (part == Part::all && !isWhole && sources.empty()) throw SCCControlFailure("searches_skipped");
+  findings.update(current(id).heading());
+  findings["partial"] = !isWhole;
   auto title = optionalText(findings, "query").value_or(kUntitled);
   co_await with_.captures.saveRunCapture({std::move(findings), std::move(title)}, id, account);
 

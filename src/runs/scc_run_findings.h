@@ -28,8 +28,9 @@ class SCCRunFindings {
     all,   // The last search has ended: the run becomes completed.
     some,  // It stopped before. Its status, which the caller has set, stays.
   };
-  /// Throws `DesktopFailure::invalidInput` for a run without a plan, and as the saves do; what the service
-  /// was owed before then stays owed.
+  /// Throws `DesktopFailure::invalidInput` for a run without a plan, `SCCControlFailure` for `all` when
+  /// nothing was found but searches were skipped, and as the saves do; what the service was owed before then
+  /// stays owed.
   Task<> publishFindings(std::string id, Part part, OfflineAccount account);
 
  private:

@@ -9,6 +9,7 @@
 #include "research/record_fields.h"
 #include "research/research_request.h"
 #include "research/vocabulary.h"
+#include "runs/scc_run_cause.h"
 
 namespace velmor {
 namespace {
@@ -16,6 +17,8 @@ namespace {
 using Status = SCCRunRecord::Status;
 
 constexpr auto kNames = namesOf(Status{});
+
+bool wasSkipped(const SCCRunRecord::Result& found) { return optionalFlag(*found, "skipped") == true; }
 
 }  // namespace
 
@@ -100,6 +103,10 @@ std::string SCCRunRecord::errorCode() const {
 std::string SCCRunRecord::createdAt() const { return optionalText(run(), "createdAt").value_or(""); }
 std::string SCCRunRecord::finishedAt() const { return optionalText(run(), "finishedAt").value_or(""); }
 
+std::size_t SCCRunRecord::carriedOut() const {
+  return results_.size() - std::ranges::count_if(results_, &wasSkipped);
+}
+
 std::optional<std::string> SCCRunRecord::currentQueryID() const {
   if (results_.size() >= queries().size()) return std::nullopt;
   return optionalText(queries()[results_.size()], "id");
@@ -109,7 +116,10 @@ Json SCCRunRecord::summary() const {
   Json summary = run();
   Json& progress = summary["progress"];
   if (!progress.is_object()) progress = Json::object();
+  // Earlier versions counted those that were skipped, too.
+  if (status() == Status::completed) progress["completedQueries"] = carriedOut();
   progress["canSkipSearch"] = canSkipSearch();
+  progress["canResume"] = canResume();
   if (fields_.contains(kSkip)) progress["stage"] = "skipping";
   progress.erase("queryId");
   if (const auto current = currentQueryID()) progress["queryId"] = *current;
@@ -157,7 +167,7 @@ bool SCCRunRecord::isSearching(const std::string& queryID) const {
 }
 bool SCCRunRecord::hasSkipped(const std::string& queryID) const {
   return std::ranges::any_of(results_, [&](const Result& found) {
-    return optionalText(*found, "queryId") == queryID && optionalFlag(*found, "skipped") == true;
+    return optionalText(*found, "queryId") == queryID && wasSkipped(found);
   });
 }
 
@@ -165,9 +175,8 @@ bool SCCRunRecord::canSkipSearch() const {
   const auto current = currentQueryID();
   if (fields_.contains(kSkip) || is(kPlanningEnded) || !current) return false;
   if (status() == Status::running) return isSearching(*current);
-  const auto code = errorCode();
   return (status() == Status::failed || status() == Status::partial) &&
-         (code == "parser_changed" || code == "automation_failed");
+         SCCRunCause::named(errorCode()).then == SCCRunCause::Then::canSkip;
 }
 bool SCCRunRecord::canPause(const std::string& queryID) const {
   return status() == Status::running && canSkipSearch() && currentQueryID() == queryID &&

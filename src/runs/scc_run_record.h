@@ -60,6 +60,10 @@ class SCCRunRecord {
   /// Of each planned search that has ended, or was skipped, in the order of the plan. Once the run is
   /// completed they tell only how the searches ended.
   const std::vector<Result>& results() const { return results_; }
+  /// How many of them were not skipped.
+  std::size_t carriedOut() const;
+  /// How far the run has come, and once it has ended, how many were carried out.
+  std::size_t completedQueries() const { return hasEnded() ? carriedOut() : results_.size(); }
   /// The search whose turn it is; none without a plan, and after the last one.
   std::optional<std::string> currentQueryID() const;
   /// Where in a conversation the run belongs; null for nowhere.
@@ -112,7 +116,9 @@ class SCCRunRecord {
   void endSearch(Result result);
 
   struct Findings {
-    std::size_t paragraphs, sources, completedQueries, totalQueries;
+    std::size_t paragraphs, sources;
+    /// Of all searches, those that were carried out.
+    std::size_t completedQueries, totalQueries;
   };
   /// They are saved. With `completes` the run is completed; otherwise it keeps its status. Leaves the report
   /// that the service is owed, in place of a control message, unless the run goes on.

@@ -13,7 +13,7 @@ namespace {
 
 /// Of the time that a search takes.
 constexpr std::chrono::seconds kStep{1};
-constexpr auto kNoMatches = "One search had no matches in your selected sources. Other searches continued.";
+constexpr auto kNoMatches = "One search had no matches in your selected sources.";
 constexpr auto kTooMuch = "One search found more than can be saved. Its first judgements were kept.";
 
 Json planTerms(const Json& groups) {
@@ -72,9 +72,11 @@ Task<> SCCRunSearch::search(std::string runID, SCCHolder holder) {
   const SCCRunRecord& begun = with_.store.require(runID);
   const Planned planned{runID, begun.currentQueryID().value(), begun.results().size(), begun.plan(), holder};
   const auto count = begun.queries().size();
+  left_ = kLimit;
+  read_ = 0;
   const Part<> limit([this, runID, query = planned.queryID, account = holder.account]() -> Task<> {
     // Counted only while the computer is awake: nothing announces some sleeps.
-    for (auto left = kLimit; left > left.zero(); left -= kStep) co_await with_.clock.sleep(kStep);
+    for (; left_ > left_.zero(); left_ -= kStep) co_await with_.clock.sleep(kStep);
     co_await outcome(with_.skips.skip(runID, query, SCCRunSkips::Reason::timeout, account));
   });
   co_await outcome(
@@ -120,6 +122,9 @@ Task<> SCCRunSearch::applySourceProgress(Planned planned, Json snapshot) {
       !record->isSearching(planned.queryID)) {
     co_return;
   }
+  const auto read = optionalInteger(snapshot, "completedSources").value_or(0);
+  if (read > read_) left_ = kLimit;
+  read_ = read;
   if (record->showSources(snapshot)) co_await with_.store.persist(planned.runID, planned.holder.account);
 }
 

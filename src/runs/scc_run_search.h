@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <string>
 
 #include "browser/scc_run_browser.h"
@@ -14,7 +15,8 @@ namespace velmor {
 /// loop only.
 class SCCRunSearch {
  public:
-  /// After this, without the time for which the computer sleeps, a search is skipped.
+  /// When so much time has passed since the last judgement came, without that for which the computer sleeps,
+  /// a search is skipped: a site may be slow, but not stand still.
   static constexpr auto kLimit = kSccSearch.timeout;
 
   struct Collaborators {
@@ -43,6 +45,9 @@ class SCCRunSearch {
   Task<> applySourceProgress(Planned planned, Json snapshot);
 
   Collaborators with_;
+  /// Of the search under way.
+  Clock::Duration left_{};
+  std::int64_t read_ = 0;
 };
 
 }  // namespace velmor

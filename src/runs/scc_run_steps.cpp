@@ -1,6 +1,4 @@
 #include <algorithm>
-#include <array>
-#include <string_view>
 #include <utility>
 
 #include "core/dates.h"
@@ -11,6 +9,7 @@
 #include "research/query_plan.h"
 #include "research/record_fields.h"
 #include "research/research_request.h"
+#include "runs/scc_run_cause.h"
 #include "runs/scc_run_record.h"
 
 /// All that changes a run, and with it `status`.
@@ -19,15 +18,13 @@ namespace {
 
 using Status = SCCRunRecord::Status;
 
-constexpr auto kRefused = std::to_array<std::string_view>(
-    {"insufficient_credits", "billing_unavailable", "scc_price_changed", "ask_not_eligible"});
-
 const SCCRunRecord::Error kPaused{"user_paused", "Paused. Resume to continue with the same search plan."};
-const SCCRunRecord::Error kCancelled{"cancelled", "SCC search stopped. Completed paragraphs are kept."};
-constexpr auto kTookTooLong = "One search took too long and was skipped. Other searches continued.";
+constexpr auto kTookTooLong = "One search took too long and was skipped.";
 constexpr auto kSkipped = "One search was skipped. Results from completed searches were kept.";
 
-bool isRefused(const std::string& code) { return std::ranges::find(kRefused, code) != kRefused.end(); }
+bool isRefused(const std::string& code) {
+  return SCCRunCause::named(code).then == SCCRunCause::Then::isRefused;
+}
 
 Json progressOf(const std::string& stage, std::size_t completedQueries, std::size_t totalQueries) {
   return {{"stage", stage}, {"completedQueries", completedQueries}, {"totalQueries", totalQueries}};
@@ -41,12 +38,10 @@ Json controlMessage(const SCCRunRecord& record, const std::string& code) {
             {"body",
              {{"contract_version", 2},
               {"stage", status == Status::paused ? "paused" : "needs_attention"},
-              {"completed_queries", record.results().size()},
+              {"completed_queries", record.completedQueries()},
               {"total_queries", std::max<std::size_t>(record.queries().size(), 1)}}}};
   }
-  const bool isKnown = code == "cancelled" || code == "storage_failed";
-  return {{"action", "fail"},
-          {"body", {{"contract_version", 2}, {"code", isKnown ? code : "automation_failed"}}}};
+  return {{"action", "fail"}, {"body", {{"contract_version", 2}, {"code", SCCRunCause::named(code).told}}}};
 }
 
 }  // namespace
@@ -119,12 +114,13 @@ void SCCRunRecord::publish(const Findings& findings, bool completes, Clock::Date
   run()["syncStatus"] = "pending";
   run()["progress"] = progressOf("saved", findings.completedQueries, findings.totalQueries);
   fields_.erase(kControl);
-  fields_[kReport] = {{"contract_version", 2},
-                      {"paragraph_count", findings.paragraphs},
-                      {"source_count", findings.sources},
-                      {"completed_queries", findings.completedQueries},
-                      {"total_queries", findings.totalQueries},
-                      {"partial", status() != Status::completed}};
+  fields_[kReport] = {
+      {"contract_version", 2},
+      {"paragraph_count", findings.paragraphs},
+      {"source_count", findings.sources},
+      {"completed_queries", findings.completedQueries},
+      {"total_queries", findings.totalQueries},
+      {"partial", status() != Status::completed || findings.completedQueries < findings.totalQueries}};
   dropMatches();
 }
 
@@ -181,7 +177,7 @@ void SCCRunRecord::pauseByPerson() {
 
 void SCCRunRecord::cancel(Clock::Date now) {
   for (const auto* over : {kSkip, kPausedByPerson, kExecuting}) fields_.erase(over);
-  end({.status = Status::cancelled, .error = kCancelled}, now);
+  end({.status = Status::cancelled, .error = SCCRunCause::named("cancelled").error()}, now);
 }
 void SCCRunRecord::withdraw(Clock::Date now) {
   fields_[kWithdrawn] = true;
@@ -190,6 +186,7 @@ void SCCRunRecord::withdraw(Clock::Date now) {
 
 void SCCRunRecord::stop(Status status, const Error& error, Clock::Date now) {
   end({status, error, status == Status::needsConnection ? "needs_attention" : "paused"}, now);
+  if (SCCRunCause::named(error.code).then == SCCRunCause::Then::beginsAnew) results_.clear();
 }
 
 void SCCRunRecord::endPlanning(const Json& reply) {
@@ -229,14 +226,14 @@ void SCCRunRecord::updateRun(const Update& update) {
   } else {
     changed.erase("error");
   }
-  if (!update.stage) return;
   Json& progress = changed["progress"];
   if (!progress.is_object()) progress = Json::object();
-  progress["stage"] = *update.stage;
+  if (update.stage) progress["stage"] = *update.stage;
+  progress["completedQueries"] = completedQueries();
 }
 
 void SCCRunRecord::setProgress(const std::string& stage) {
-  run()["progress"] = progressOf(stage, results_.size(), queries().size());
+  run()["progress"] = progressOf(stage, completedQueries(), queries().size());
 }
 
 void SCCRunRecord::end(const Update& update, Clock::Date now) {

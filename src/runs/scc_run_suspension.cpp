@@ -36,7 +36,8 @@ void SCCRunSuspension::suspend() {
   SCCRunRecord* record = with_.store.find(with_.activity.execution->runID);
   if (record != nullptr && record->goesOn()) {
     const auto reduced =
-        SCCRunFailure::of(std::make_exception_ptr(Cancelled()), {.status = record->status()});
+        SCCRunFailure::of(std::make_exception_ptr(Cancelled()),
+                          {.status = record->status(), .connected = with_.network.connected()});
     record->stop(reduced.status, reduced.error, with_.clock.date());
   }
   with_.activity.execution->task.cancel();

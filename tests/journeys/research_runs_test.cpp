@@ -16,9 +16,11 @@ TEST_F(Journey, ResearchesAQuestion) {
   await(services().research.logins.save({"ada.lovelace", "Research-Pass-1"},
                                         services().accounts.requireAccount()));
   click("Research");
-  inPage(page(),
-         "document.querySelector('main > :not([hidden]) textarea').value = 'May a tenant be evicted?'");
-  click("Ask");
+  const auto research = [this](const std::string& question) {
+    inPage(page(), "document.querySelector('main > :not([hidden]) textarea').value = '" + question + "'");
+    click("Ask");
+  };
+  research("May a tenant be evicted?");
   runUntil(
       [this] { return inPage(page(), "return document.body.innerText").find("3 of 3") != std::string::npos; },
       std::chrono::seconds(180));
@@ -40,6 +42,17 @@ TEST_F(Journey, ResearchesAQuestion) {
   auto title = inPage(page(), "return document.querySelector('.shelf .shelf h3').innerText");
   std::ranges::replace(title, '/', '_');
   sees(title + ".pdf");
+
+  // A part doesn't look like the whole.
+  sandbox.ask("POST", "/failures", {{"at", "*/NoteView.aspx*"}, {"held", true}});
+  research("Who repairs the roof?");
+  reads("Skip this search");
+  click("Skip this search");
+  reads("1 of 3 searches");
+  sandbox.ask("DELETE", "/failures");
+  reads("Completed · 2 of 3 searches");
+  click("Findings");
+  reads("2 of 3 planned searches were carried out.");
 
   // An earlier question that the program tells of later.
   inPage(page(), R"(

@@ -14,7 +14,8 @@ namespace velmor::test {
 /// A research browser whose every step the test can hold up or let fail.
 class PlayedRunBrowser : public SCCRunBrowser {
  public:
-  /// Before each step, with its name: "prepare", "search", "facets", "extract" or "open".
+  /// Before each step, with its name: "prepare", "search", "facets", "read" before each snapshot, "extract"
+  /// or "open".
   AsyncFunction<void(std::string)> beforeStep = [](std::string) -> Task<> { co_return; };
   Json overview = {{"noResults", false}};
   Json facets = {{"facets", {{{"path", {"Supreme Court"}}}}}};
@@ -29,6 +30,16 @@ class PlayedRunBrowser : public SCCRunBrowser {
   std::vector<Json> requests;
   bool overlapped = false;
   int cancels = 0, restarts = 0, shown = 0;
+
+  /// From now on each search finds a judgement that answers the question.
+  void findJudgement() {
+    const Json identity = {
+        {"version", 1}, {"verified", true}, {"documentId", "1"}, {"citation", "A"}, {"key", "A"}};
+    results["resultConsolidation"]["matches"] = {
+        {{"citation", "A"},
+         {"metadata", {{"doi", "1"}, {"identity", identity}}},
+         {"matchingParagraphs", {{{"text", "An appeal is the remedy of whoever has lost."}}}}}};
+  }
 
   Task<> prepareRun(SCCHolder holder) override {
     if (bound) {
@@ -54,7 +65,10 @@ class PlayedRunBrowser : public SCCRunBrowser {
   }
   Task<Json> extractResults(Json options, SCCHolder holder, Progress progress) override {
     requests.push_back(options);
-    for (const Json& snapshot : snapshots) co_await progress(snapshot);
+    for (const Json& snapshot : snapshots) {
+      co_await step("read", holder);
+      co_await progress(snapshot);
+    }
     co_await step("extract", holder);
     co_return results;
   }

@@ -31,6 +31,8 @@ class PlayedRunService : public SCCRunClient {
   /// code, "complete" or "partial".
   std::string state = "unknown";
   int plans = 0;
+  /// The last report on findings.
+  Json report;
 
   Task<Json> controlRequest(std::string method, std::string path, Json body, OfflineAccount) override {
     co_await beforeAnswer(method + " " + path);
@@ -46,7 +48,10 @@ class PlayedRunService : public SCCRunClient {
     }
     if (path.ends_with("/progress")) state = body.at("stage");
     if (path.ends_with("/fail")) state = "failed: " + body.at("code").get<std::string>();
-    if (path.ends_with("/complete")) state = body.at("partial") == true ? "partial" : "complete";
+    if (path.ends_with("/complete")) {
+      state = body.at("partial") == true ? "partial" : "complete";
+      report = body;
+    }
     co_return Json::object();
   }
 

@@ -23,6 +23,11 @@ class SccRunExecutionTest : public testing::Test, protected RunWorld {
   void proceed() {
     browser.beforeStep = [](std::string) -> Task<> { co_return; };
   }
+  /// The search that is under way then.
+  void skip(const std::string& id, const std::string& query) {
+    runUntil([&] { return store.require(id).isSearching(query); });
+    await(commands.skipSearch({{"runId", id}, {"queryId", query}}, account()));
+  }
   std::string warningOf(const std::string& id, std::size_t query) {
     return store.require(id).results().at(query)->at("warnings").at(0);
   }
@@ -50,6 +55,7 @@ TEST_F(SccRunExecutionTest, WorksThroughThePlanAndReports) {
 }
 
 TEST_F(SccRunExecutionTest, SkipsASearchThatNeverEndsAlsoOnAFullDisk) {
+  browser.findJudgement();
   for (const bool isFull : {false, true}) {
     hangs = false;
     hang("extract");
@@ -70,8 +76,73 @@ TEST_F(SccRunExecutionTest, SkipsASearchThatNeverEndsAlsoOnAFullDisk) {
       clock.turn(std::chrono::seconds(30));
     }
     awaitStatus(id, "completed");
-    EXPECT_EQ(warningOf(id, 0), "One search took too long and was skipped. Other searches continued.");
+    EXPECT_EQ(warningOf(id, 0), "One search took too long and was skipped.");
   }
+}
+
+TEST_F(SccRunExecutionTest, GivesNoSiteUpThatIsMerelySlow) {
+  for (int count = 1; count <= 8; ++count) {
+    browser.snapshots.push_back({{"stage", "reading"}, {"totalSources", 8}, {"completedSources", count}});
+  }
+  constexpr auto kSlow = SCCRunSearch::kLimit - std::chrono::seconds(20);
+  int begun = 0;
+  browser.beforeStep = [&](std::string step) -> Task<> {
+    if (step != "read") co_return;
+    ++begun;
+    co_await clock.sleep(kSlow);
+  };
+  const auto id = ask();
+  for (int judgement = 1; judgement <= 3 * 8; ++judgement) {
+    runUntil([&] { return begun == judgement; });
+    clock.turnAwake(kSlow);
+  }
+  awaitStatus(id, "completed");
+  EXPECT_EQ(store.require(id).carriedOut(), 3U);
+}
+
+TEST_F(SccRunExecutionTest, CountsWhatWasCarriedOutAndTellsThatNothingWasFoundOnlyThen) {
+  const auto counted = [&](const std::string& id) {
+    const Json progress = store.require(id).summary().at("progress");
+    return progress.at("completedQueries").dump() + " of " + progress.at("totalQueries").dump();
+  };
+  hang("search");
+  const auto id = ask();
+  for (const auto* query : {"q1", "q2"}) skip(id, query);
+  EXPECT_EQ(counted(id), "2 of 3");
+  proceed();
+  skip(id, "q3");
+  awaitStatus(id, "failed");
+  EXPECT_EQ(error(id), "searches_skipped");
+  EXPECT_EQ(counted(id), "0 of 3");
+  EXPECT_EQ(service.state, "failed: automation_failed");
+
+  browser.findJudgement();
+  browser.searched.clear();
+  hang("search");
+  resume(id);
+  skip(id, "q1");
+  proceed();
+  awaitStatus(id, "completed");
+  EXPECT_EQ(service.plans, 1);
+  EXPECT_EQ(counted(id), "2 of 3");
+  EXPECT_EQ(service.report.at("completed_queries"), 2);
+  EXPECT_EQ(service.report.at("partial"), true);
+  const Json findings = await(captures.readCapture(captures::findingsOf(id), account()));
+  EXPECT_EQ(findings.at("partial"), true);
+  EXPECT_EQ(findings.at("warnings"),
+            Json({"2 of 3 planned searches were carried out.",
+                  "One search was skipped. Results from completed searches were kept."}));
+}
+
+TEST_F(SccRunExecutionTest, HasNoFindingsAfterSkippedSearchesAlone) {
+  hang("search");
+  const auto id = ask();
+  skip(id, "q1");
+  runUntil([&] { return store.require(id).isSearching("q2"); });
+  await(commands.cancel({{"runId", id}}, account()));
+  settle();
+  EXPECT_EQ(service.state, "failed: cancelled");
+  EXPECT_FALSE(store.require(id).hasFindings());
 }
 
 /// Nothing announces some sleeps, and others only on waking.
@@ -91,8 +162,7 @@ TEST_F(SccRunExecutionTest, GoesOnWithoutMatchesInTheChosenCourts) {
   browser.facets = {{"facets", {{{"path", {"High Court"}}}}}};
   const auto id = ask();
   awaitStatus(id, "completed");
-  EXPECT_EQ(warningOf(id, 2),
-            "One search had no matches in your selected sources. Other searches continued.");
+  EXPECT_EQ(warningOf(id, 2), "One search had no matches in your selected sources.");
 }
 
 TEST_F(SccRunExecutionTest, KeepsOfASearchWhatCanBeSaved) {

@@ -35,6 +35,8 @@ std::exception_ptr refused(const char* code) { return by(SCCControlFailure(code)
 constexpr auto kVerify = "Complete SCC verification to continue this search.";
 constexpr auto kSignIn = "Sign in to SCC Online to continue this search.";
 constexpr auto kPaused = "SCC is paused. It will resume when the connection is available.";
+constexpr auto kInterrupted = "SCC is paused. It will resume by itself.";
+constexpr auto kServiceAway = "The research service does not answer. SCC will resume when it does.";
 constexpr auto kSkippable = "SCC could not complete this search. You can skip it and continue.";
 constexpr auto kNoPlan = "The SCC search plan could not be prepared. Please start a new attempt.";
 constexpr auto kNotSaved = "SCC content could not be saved. Check available storage and resume.";
@@ -51,7 +53,11 @@ TEST(SccRunFailure, EachLeadsToItsStatusAndText) {
   const std::vector<Case> cases = {
       {refused("auth_required"), running, "auth_required", Status::needsConnection, kVerify},
       {refused("session_conflict"), paused, "session_conflict", Status::needsConnection, kVerify},
-      {refused("planning_pending"), running, "planning_pending", Status::paused, kPaused},
+      {refused("planning_pending"), running, "planning_pending", Status::paused, kServiceAway},
+      {by(SCCControlFailure("planning_pending", {{"run_id", "r"}})), running, "planning_pending",
+       Status::paused, "The searches are still being prepared. SCC will start them by itself."},
+      {refused("searches_skipped"), running, "searches_skipped", Status::failed,
+       "Nothing was found, but not every search was carried out. Resume to search again."},
       {refused("insufficient_credits"), offline, "insufficient_credits", Status::failed,
        "SCC could not start. Check your account balance and try again."},
       {refused("scc_price_changed"), running, "scc_price_changed", Status::failed,
@@ -67,21 +73,26 @@ TEST(SccRunFailure, EachLeadsToItsStatusAndText) {
       {refused("odd"), paused, "odd", Status::paused, kOther},
       {by(SCCExecutionFailure(SCCExecutionFailure::Kind::parserChanged)), running, "parser_changed",
        Status::failed, kSkippable},
-      {by(Cancelled()), running, "network_error", Status::paused, kPaused},
-      {by(Cancelled()), cancelled, "cancelled", Status::cancelled, kOther},
-      {manual, paused, "network_error", Status::paused, kPaused},
+      {by(Cancelled()), running, "network_error", Status::paused, kInterrupted},
+      {by(Cancelled()), offline, "network_error", Status::paused, kPaused},
+      {by(Cancelled()), cancelled, "cancelled", Status::cancelled,
+       "SCC search stopped. Completed paragraphs are kept."},
+      {manual, paused, "network_error", Status::paused, kInterrupted},
       {manual, offline, "network_error", Status::paused, kPaused},
       {manual, signingIn, "auth_required", Status::needsConnection, kVerify},
       {by(SCCLoginNeeded()), signingIn, "auth_required", Status::needsConnection, kSignIn},
-      {by(SCCLoginNeeded()), paused, "network_error", Status::paused, kPaused},
+      {by(SCCLoginNeeded()), paused, "network_error", Status::paused, kInterrupted},
       {manual, running, "parser_changed", Status::failed, kSkippable},
       {by(DesktopFailure::timeout()), running, "automation_failed", Status::failed, kSkippable},
       {by(DesktopFailure::timeout()), unplanned, "automation_failed", Status::failed, kOther},
-      {by(HttpFailure(HttpFailure::Kind::timedOut)), running, "network_error", Status::paused, kPaused},
+      {by(HttpFailure(HttpFailure::Kind::timedOut)), running, "network_error", Status::paused, kServiceAway},
+      {by(HttpFailure(HttpFailure::Kind::timedOut)), signingIn, "network_error", Status::paused,
+       "SCC Online does not answer. The search will resume when it does."},
       {by(HttpFailure(HttpFailure::Kind::tooLarge)), running, "automation_failed", Status::failed,
        kSkippable},
-      {by(NativeAuthFailure::offline()), running, "network_error", Status::paused, kPaused},
-      {by(NativeAuthFailure::busy()), signingIn, "network_error", Status::paused, kPaused},
+      {by(NativeAuthFailure::offline()), running, "network_error", Status::paused, kServiceAway},
+      {by(NativeAuthFailure::busy()), signingIn, "network_error", Status::paused,
+       "The research browser is in use. SCC will resume when it is free."},
       {by(NativeAuthFailure::signedOut()), running, "automation_failed", Status::failed, kSkippable},
       {by(OfflineError::capacity()), running, "storage_failed", Status::failed, kNotSaved},
       {by(std::system_error(ENOSPC, std::generic_category())), running, "storage_failed", Status::failed,

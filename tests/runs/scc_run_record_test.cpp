@@ -95,6 +95,12 @@ TEST_F(SccRunRecordTest, TakesUpOlderRunsWithoutLosingWhatItDoesNotKnow) {
   EXPECT_EQ(store.require(id).toStored(), older);
   EXPECT_TRUE(store.require(id).canResume());
 
+  // By one that counted skipped searches as carried out.
+  Json complete = with(older, "/runs/0", with(found("q1"), "/skipped", true));
+  complete["run"].update({{"status", "completed"}, {"progress", {{"completedQueries", 1}}}});
+  const Json progress = SCCRunRecord::fromStored(complete, "ada")->summary().at("progress");
+  EXPECT_EQ(progress.at("completedQueries"), 0);
+
   activity.suspended = false;
   resume(id);
   awaitStatus(id, "completed");

@@ -12,19 +12,22 @@ const states = {
 const stopped = ["paused", "needs_connection", "partial", "failed", "cancelled"];
 const news = {
   needs_connection: "This question waits for you.", completed: "The findings are ready.",
-  partial: "This question has ended. Some findings are ready.", failed: "This question has ended without findings.",
+  partial: "This question has ended. Some findings are ready.",
+  failed: "This question has stopped.", // Whether it has findings is known only later.
 };
-// Without a plan there is nothing to go on with.
-const final = ["planning_failed", "planning_timeout", "invalid_plan"];
 
 const count = (number, thing) => `${number} ${thing}${number === 1 ? "" : "s"}`;
 
 function describe({ status, progress, error, resultCount, sourceCount }) {
   const searches = progress.totalQueries ? `${progress.completedQueries} of ${progress.totalQueries} searches` : "";
-  const found = sourceCount === undefined ? "" : `${count(resultCount, "paragraph")} from ${count(sourceCount, "source")}`;
+  const found = sourceCount ? `${count(resultCount, "paragraph")} from ${count(sourceCount, "source")}` : "";
   const state = progress.stage === "skipping" ? "Skipping this search" : states[status];
   return [state, searches, found, error?.message].filter(Boolean).join(" · ");
 }
+
+/** Though every search was carried out. */
+const hasNothing = ({ status, progress, sourceCount }) =>
+  status === "completed" && !sourceCount && progress.completedQueries === progress.totalQueries;
 
 const address = async (resource, assetId) => (await call("VelmorOffline", "resolveAsset", { resource, assetId })).url;
 
@@ -47,7 +50,7 @@ function newTurn() {
 }
 
 function entry(first) {
-  let run = first;
+  let run;
   const state = element("span", { className: "state" });
   const bar = element("progress", { max: 1, ariaLabel: "Research" });
   const note = element("span", { className: "state" });
@@ -81,6 +84,12 @@ function entry(first) {
         judgement(found, title)),
       element("span", { className: "state" }, [citation, paragraphs.length && count(paragraphs.length, "paragraph")].filter(Boolean).join(" · ")));
   };
+  /** What was left out comes first: a part must not look like the whole. */
+  const showFindings = async () => {
+    const found = await findings(run);
+    const leftOut = found.warnings.map((warning) => listed(element("span", { className: "state" }, warning)));
+    sources.replaceChildren(...leftOut, ...found.sources.map(source));
+  };
 
   const buttons = {
     pause: action("Pause", () => research("pauseRun", search())),
@@ -90,13 +99,20 @@ function entry(first) {
     stop: action("Stop", () => research("cancel", { runId: run.id })),
     read: action("Findings", async () => {
       if (sources.hasChildNodes()) sources.replaceChildren();
-      else sources.append(...(await findings(run)).sources.map(source));
+      else await showFindings();
     }),
   };
   const update = (changed) => {
-    if (changed.status !== run.status) note.textContent = news[changed.status] ?? "";
+    const isNews = run && changed.status !== run.status;
+    const isSaved = changed.progress.stage === "saved" && run?.progress.stage !== "saved";
     run = changed;
-    const { status, progress, capture, parent, error } = run;
+    if (hasNothing(run)) note.textContent = "Nothing was found.";
+    else if (isNews) note.textContent = news[run.status] ?? "";
+    // Those that are open may be the findings of fewer searches.
+    if (isSaved && (hasNothing(run) || sources.hasChildNodes())) {
+      showFindings().catch(({ message }) => { note.textContent = message; });
+    }
+    const { status, progress, capture, parent } = run;
     state.textContent = describe(run);
     bar.hidden = !["planning", "running"].includes(status);
     if (progress.totalQueries) bar.value = progress.completedQueries / progress.totalQueries;
@@ -105,14 +121,14 @@ function entry(first) {
       pause: status === "running" && progress.canSkipSearch && parent?.surface === "ask_v2",
       skip: progress.canSkipSearch,
       open: status === "needs_connection",
-      resume: stopped.includes(status) && !final.includes(error?.code),
+      resume: stopped.includes(status) && progress.canResume !== false, // Earlier programs don't tell.
       stop: !["completed", "partial", "failed", "cancelled"].includes(status),
-      read: Boolean(capture),
+      read: Boolean(capture) && !hasNothing(run), // Then its warnings are there already.
     };
     const group = Object.entries(buttons);
     showOnly(group.filter(([name]) => offered[name]).map(([, button]) => button), Object.values(buttons));
   };
-  update(run);
+  update(first);
   return { update, revision: () => run.revision, item: listed(
     element("h3", { className: "question" }, run.query), state, bar,
     element("p", { className: "actions" }, ...Object.values(buttons)), note, sources) };

@@ -94,8 +94,8 @@ function findOf(entry, read, options, finds) {
 /** Reads the first documents of the list, and gives all judgements among them. Articles are kept if places are left. */
 async function readFirst(list, options) {
   const places = Math.min(options.topDocuments ?? USUAL_DOCUMENTS, list.length);
-  // A search has two minutes, and some of them have passed.
-  const end = performance.now() + 60_000;
+  // The program gives a search up two minutes after the last judgement came.
+  let end = performance.now() + 60_000;
   const isInTime = (seconds = 0) => performance.now() + seconds * 1000 < end;
   const fetchDocument = documentReader(isInTime);
   const tell = (stage, completedSources, currentSource = completedSources) => {
@@ -108,6 +108,7 @@ async function readFirst(list, options) {
   for (; count < list.length && left() && mayGoOn(); ++count) {
     tell("reading", count, count + 1);
     const read = await fetchDocument(list[count].link);
+    if (read) end = performance.now() + 60_000;
     tell("checking", count, count + 1);
     const find = findOf(list[count], read, options, finds);
     if (find) finds.push(find);
