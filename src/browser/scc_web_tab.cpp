@@ -11,6 +11,7 @@
 #include "desktop/pdf_viewer.h"
 #include "desktop/printing.h"
 #include "desktop/sign_of_life.h"
+#include "desktop/web_features.h"
 #include "desktop/web_view.h"
 
 namespace velmor {
@@ -27,14 +28,9 @@ Ref<WebKitSettings> newSettings() {
   webkit_settings_set_javascript_can_open_windows_automatically(settings.get(), TRUE);
   // A page from the cache would come back in the middle of what its script was doing.
   webkit_settings_set_enable_page_cache(settings.get(), FALSE);
-  // Research goes on at full speed while the window is closed.
-  const Owned<WebKitFeatureList, webkit_feature_list_unref> features(webkit_settings_get_all_features());
-  for (gsize i = 0; i < webkit_feature_list_get_length(features.get()); ++i) {
-    auto* feature = webkit_feature_list_get(features.get(), i);
-    if (g_str_equal(webkit_feature_get_identifier(feature), "HiddenPageDOMTimerThrottling")) {
-      webkit_settings_set_feature_enabled(settings.get(), feature, FALSE);
-    }
-  }
+  // Research goes on at full speed while the window is closed. No page leaves a script behind that would
+  // change all later ones, and none speaks in a courtroom.
+  switchOff(settings.get(), {"HiddenPageDOMTimerThrottling", "ServiceWorkers", "SpeechSynthesisAPI"});
   return settings;
 }
 

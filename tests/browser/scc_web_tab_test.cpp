@@ -7,12 +7,17 @@
 #include "browser/scc_pdf_request.h"
 #include "core/desktop_failure.h"
 #include "core/offline_error.h"
+#include "desktop/bring_to_front.h"
+#include "desktop/printing.h"
+#include "desktop/web_view.h"
 #include "places.h"
 #include "platform/files.h"
 #include "support/in_page.h"
 #include "support/played_clock.h"
 #include "support/played_tab.h"
 #include "support/played_web.h"
+#include "support/private_display.h"
+#include "support/sound_server.h"
 #include "support/web_sheet.h"
 
 using namespace velmor;
@@ -370,6 +375,33 @@ TEST_F(WebTab, GivesTheSiteNoneOfAPersonsRightsWhileItWorksThere) {
   runUntil([&] { return tab->title() == "true,screen"; });
   EXPECT_EQ(outside, std::vector<std::string>{"https://other.test/"});
   EXPECT_EQ(asked, (std::vector<std::string>{"files", "screen"}));
+}
+
+TEST_F(WebTab, LetsNoPageLastOrSpeak) {
+  const SoundServer sound;
+  const auto isLoud = [&] { return std::ranges::any_of(sound.heard(), [](int each) { return each != 0; }); };
+  web.pages[onSite("/")].body = R"(
+    <title>true</title>
+    <script>speechSynthesis.speak(new SpeechSynthesisUtterance('Objection'))</script>
+    <script>navigator.serviceWorker.register('/worker.js')</script>)";
+  web.pages[onSite("/worker.js")] = {.body = R"(
+    const page = () => new Response('<title>false</title>', {headers: {'Content-Type': 'text/html'}});
+    addEventListener('fetch', (event) => event.respondWith(page()));)",
+                                     .type = "text/javascript"};
+  open("/");
+  await(Clock::system().sleep(2s));
+  EXPECT_FALSE(isLoud());
+
+  // As in earlier versions of the program.
+  const auto view = makeWebView("network-session", session.get());
+  const auto load = [&] { webkit_web_view_load_uri(view.get(), onSite("/").c_str()); };
+  load();
+  runUntil(isLoud);
+  inPage(GTK_WIDGET(view.get()), "await navigator.serviceWorker.ready");
+  load();
+  runUntil([&] { return g_strcmp0(webkit_web_view_get_title(view.get()), "false") == 0; });
+  open("/");
+  EXPECT_EQ(inPage(tab->widget(), "return document.title"), "true");
 }
 
 TEST_F(WebTab, AsksThePersonForThePageUntilThePageIsLeft) {
