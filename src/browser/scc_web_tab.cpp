@@ -47,6 +47,9 @@ Ref<WebKitUserContentManager> contentWith(const std::string& adapter) {
   return content;
 }
 
+/// So a page hands out a file, as a link or in a window.
+bool isMadeByPage(const std::string& url) { return url.starts_with("blob:"); }
+
 std::string textOf(const char* text) { return text ? text : ""; }
 
 SCCSitePolicy::Response responseIn(WebKitResponsePolicyDecision* decision) {
@@ -88,8 +91,10 @@ SCCTabConfiguration::SCCTabConfiguration(SCCTabHost browser, Ref<WebKitNetworkSe
             const auto from = tabWith(webkit_download_get_web_view(download), state.tabs);
             const bool isAwaited =
                 state.pdf() && host.mayBrowse() && state.pdf()->take(download, from, state.tabs.active());
-            // The library would save any other one in the person's home folder.
-            if (!isAwaited) webkit_download_cancel(download);
+            if (isAwaited) return;
+            // The library would save it in the person's home folder.
+            webkit_download_cancel(download);
+            host.unsaved(from);
           })) {}
 
 SCCWebTab::SCCWebTab(Configuration configuration, Clock& clock, Ref<WebKitWebView> view)
@@ -274,16 +279,16 @@ gboolean SCCWebTab::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionT
   const auto& host = configuration_->host;
   auto verdict = SCCSitePolicy::Verdict::refuse;
   std::string url;
+  bool isLink = false;
   if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE) {
     verdict = SCCSitePolicy::response(responseIn(WEBKIT_RESPONSE_POLICY_DECISION(decision)),
                                       host.state.awaitsPDF());
   } else if (host.mayBrowse()) {
     auto* action =
         webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision));
+    isLink = webkit_navigation_action_get_navigation_type(action) == WEBKIT_NAVIGATION_TYPE_LINK_CLICKED;
     // A script can click too, and would fill the person's browser with windows.
-    const bool clicked =
-        webkit_navigation_action_get_navigation_type(action) == WEBKIT_NAVIGATION_TYPE_LINK_CLICKED &&
-        webkit_navigation_action_is_user_gesture(action);
+    const bool clicked = isLink && webkit_navigation_action_is_user_gesture(action);
     auto* request = webkit_navigation_action_get_request(action);
     url = textOf(webkit_uri_request_get_uri(request));
     if (g_strcmp0(webkit_uri_request_get_http_method(request), "POST") == 0) {
@@ -304,6 +309,7 @@ gboolean SCCWebTab::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionT
       host.openOutside(url);
       [[fallthrough]];
     case refuse:
+      if (isLink && isMadeByPage(url)) host.unsaved(shared_from_this());
       begun_.clear();
       webkit_policy_decision_ignore(decision);
   }
@@ -313,8 +319,10 @@ gboolean SCCWebTab::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionT
 GtkWidget* SCCWebTab::openWindow(const std::string& url) {
   auto& state = configuration_->host.state;
   if (!configuration_->host.mayBrowse() ||
-      !SCCSitePolicy::mayOpenWindow(url, state.tabs.all().size(), state.awaitsPDF()))
+      !SCCSitePolicy::mayOpenWindow(url, state.tabs.all().size(), state.awaitsPDF())) {
+    if (isMadeByPage(url)) configuration_->host.unsaved(shared_from_this());
     return nullptr;
+  }
   auto view = makeWebView("related-view", view_.get(), "settings", configuration_->settings.get());
   state.tabs.addPopup(std::shared_ptr<SCCWebTab>(new SCCWebTab(configuration_, clock_, view)));
   // The library says that it takes a reference over, but gives it back.

@@ -58,6 +58,7 @@ class WebTab : public testing::Test {
                           .openOutside = [this](const auto& url) { outside.push_back(url); },
                           .missed = [this](const auto&) { ++missed; },
                           .ended = [this](const auto&) { ++ended; },
+                          .unsaved = [this](const auto& from) { unsaved += from == tab; },
                           .isWatched = [this] { return isWatched; }};
     return std::make_shared<SCCWebTab>(std::make_shared<SCCTabConfiguration>(host, session, adapter), clock);
   }
@@ -98,6 +99,7 @@ class WebTab : public testing::Test {
   bool isWatched = true;
   int missed = 0;
   int ended = 0;
+  int unsaved = 0;
   std::vector<std::string> outside;
   Ref<WebKitNetworkSession> session =
       Ref<WebKitNetworkSession>::adopt(webkit_network_session_new_ephemeral());
@@ -526,8 +528,12 @@ TEST_F(WebTab, SavesTheOnePdfThatIsAwaited) {
   EXPECT_EQ(receive("location = '/large'"), OfflineError::capacity().text());
 
   state.awaitPDF(nullptr);
-  inPage(tab->widget(), kFromBlob);
-  inPage(tab->widget(), kReaderCopy);
-  runUntil([&] { return isClean() && !tab->isLoading(); });
+  EXPECT_EQ(unsaved, 0);
+  constexpr auto kInWindow = "open(URL.createObjectURL(new Blob(['%PDF-'], {type: 'application/pdf'})))";
+  for (const auto* script : {kFromBlob, kReaderCopy, kInWindow}) {
+    unsaved = 0;
+    inPage(tab->widget(), script);
+    runUntil([&] { return unsaved == 1 && isClean() && !tab->isLoading(); });
+  }
   EXPECT_EQ(call(), (Json{{"at", "/"}}));
 }
