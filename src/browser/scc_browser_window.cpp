@@ -64,9 +64,10 @@ void SCCBrowserWindow::showBehind() {
 bool SCCBrowserWindow::isActive() const {
   const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
   for (GList* item = windows.get(); item; item = item->next) {
-    auto* each = GTK_WINDOW(item->data);
-    const bool isPart = each == window() || gtk_window_get_transient_for(each) == window();
-    if (isPart && isInUse(each)) return true;
+    auto* below = GTK_WINDOW(item->data);
+    if (!isInUse(below)) continue;
+    while (below && below != window()) below = gtk_window_get_transient_for(below);
+    if (below) return true;
   }
   return false;
 }

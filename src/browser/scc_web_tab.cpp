@@ -152,9 +152,9 @@ Task<> SCCWebTab::endIfHung() {
     const auto answered = co_await outcome(within(clock_, kLongestSilence, signOfLife(view_)));
     co_await stopIfCancelled();
     // A page stands still for a person, too.
-    if (answered.succeeded() || dialogs_.awaitPerson() || isPrinting(view_.get())) continue;
-    webkit_web_view_terminate_web_process(view_.get());
-    co_return;
+    if (answered.succeeded() || dialogs_.awaitPerson()) continue;
+    if (!isPrinting(view_.get())) co_return webkit_web_view_terminate_web_process(view_.get());
+    dialogs_.closePrintingIfLeft();
   }
 }
 

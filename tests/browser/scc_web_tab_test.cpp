@@ -106,6 +106,9 @@ class WebTab : public testing::Test {
   std::shared_ptr<SCCWebTab> tab;
 };
 
+/// As the only one on the display: nobody else can print.
+class WebTabInUse : PrivateDisplay, public WebTab {};
+
 constexpr auto kCancelled = "The operation was cancelled.";
 constexpr auto kGeneral = "An SCC page control was unavailable. Reload or continue manually, then retry.";
 constexpr auto kUnsupported = "This operation is unavailable in this app.";
@@ -457,6 +460,33 @@ TEST_F(WebTab, LetsNoWorkWaitForAPersonWhoIsElsewhere) {
   clock.turn(1min);
   EXPECT_EQ(inPage(tab->widget(), "return confirm('unseen')"), "false");
   EXPECT_FALSE(parent.sheet());
+}
+
+TEST_F(WebTabInUse, LetsNoWorkWaitForAPrintDialogThatWasLeft) {
+  open("/");
+  const ParentWindow parent;
+  adw_window_set_content(ADW_WINDOW(parent.window().get()), tab->widget());
+  runUntil([&] { return isInUse(parent.window().get()); });
+  inPage(tab->widget(), "setTimeout(print, 100)");
+  // The dialog runs a main loop of its own.
+  const auto work = spawn([&]() -> Task<Json> {
+    while (!parent.sheet()) co_await Clock::system().sleep(10ms);
+    state.hold("run", SCCBrowserState::Kind::run);
+    const auto call = spawn([&]() -> Task<Json> { co_return co_await tab->call(Json::object()); });
+    for (const bool isThere : {true, false}) {
+      EXPECT_TRUE(parent.sheet());
+      isWatched = isThere;
+      for (const auto span : {10s, 30s}) {
+        co_await Clock::system().sleep(50ms);
+        clock.turn(span);
+      }
+    }
+    co_await Clock::system().sleep(50ms);
+    EXPECT_FALSE(parent.sheet());
+    closePrintDialogs();  // Nobody else would end a test that fails.
+    co_return co_await call;
+  });
+  EXPECT_EQ(await(work), (Json{{"at", "/"}}));
 }
 
 TEST_F(WebTab, FreesThePersonFromAPageThatNeverStopsAsking) {
