@@ -64,10 +64,8 @@ void SCCBrowserWindow::showBehind() {
 bool SCCBrowserWindow::isActive() const {
   const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
   for (GList* item = windows.get(); item; item = item->next) {
-    auto* below = GTK_WINDOW(item->data);
-    if (!isInUse(below)) continue;
-    while (below && below != window()) below = gtk_window_get_transient_for(below);
-    if (below) return true;
+    auto* each = GTK_WINDOW(item->data);
+    if (isPartOf(each, window()) && isInUse(each)) return true;
   }
   return false;
 }
