@@ -14,6 +14,8 @@ namespace {
 
 constexpr auto kUnreached = "SCC can't be reached. Check your internet connection, then press Reload.";
 constexpr auto kEnded = "This page has stopped working. Press Reload to open it again.";
+constexpr auto kUnsaved =
+    "This file was not saved. To keep a judgement, press Save PDF above before you save it on the site.";
 
 }  // namespace
 
@@ -31,6 +33,7 @@ SCCBrowser::SCCBrowser(Collaborators with)
               .arrived = [this](const auto& tab) { arrived(tab); },
               .missed = [this](const auto& tab) { missed(tab, kUnreached); },
               .ended = [this](const auto& tab) { missed(tab, kEnded); },
+              .unsaved = [this](const auto& tab) { missed(tab, kUnsaved); },
               .clock = with_.clock}),
       operations_(state_, stage_),
       pages_(state_, with_.accounts, with_.clock),

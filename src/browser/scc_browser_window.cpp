@@ -65,8 +65,7 @@ bool SCCBrowserWindow::isActive() const {
   const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
   for (GList* item = windows.get(); item; item = item->next) {
     auto* each = GTK_WINDOW(item->data);
-    const bool isPart = each == window() || gtk_window_get_transient_for(each) == window();
-    if (isPart && isInUse(each)) return true;
+    if (isPartOf(each, window()) && isInUse(each)) return true;
   }
   return false;
 }

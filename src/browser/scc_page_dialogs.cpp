@@ -3,6 +3,7 @@
 #include <string>
 
 #include "core/text.h"
+#include "desktop/printing.h"
 #include "desktop/question.h"
 
 namespace velmor {
@@ -48,6 +49,10 @@ void SCCPageDialogs::refuse() {
   answer_.cancel();
 }
 
+void SCCPageDialogs::closePrintingIfLeft() const {
+  if (window() && isLeft()) closePrintDialogs(window());
+}
+
 bool SCCPageDialogs::awaitPerson() const { return answer_.runs() && state_.dialogsInARow <= kMostInARow; }
 
 /// None while another tab is shown.
@@ -84,7 +89,7 @@ Task<> SCCPageDialogs::answer(Dialog dialog) {
 Task<> SCCPageDialogs::refuseOnceLeft() {
   do {
     co_await clock_.sleep(kBetweenAnswers);
-  } while (mayWait() || isWatched_());
+  } while (!isLeft());
   refuse();
 }
 

@@ -27,12 +27,15 @@ class SCCPageDialogs {
   bool awaitPerson() const;
   /// Refuses what the page asks now.
   void refuse();
+  /// Closes the page's print dialog if work goes on and the person isn't there.
+  void closePrintingIfLeft() const;
 
  private:
   using Dialog = std::shared_ptr<WebKitScriptDialog>;
 
   GtkWindow* window() const;
   bool mayWait() const;
+  bool isLeft() const { return !mayWait() && !isWatched_(); }
   Task<> answer(Dialog dialog);
   Task<> refuseOnceLeft();
 

@@ -28,6 +28,7 @@ Task<> SCCPdfSaving::save(OfflineAccount account) {
   if (!isAt(tab, scc_pages::kJudgement) && !isAt(tab, scc_pages::kPrintView)) {
     throw DesktopFailure::manual("Open a citation document before saving its PDF.");
   }
+  if (isAt(tab, scc_pages::kJudgement)) with_.state.tabs.makeRoom();
   const SCCManualHold manual(with_.state, account);
   with_.window.say("Select the SCC PDF page range and click Save. The completed PDF will be saved securely.");
   const auto pdf = std::make_shared<SCCPdfRequest>(transitFolder_, tab);

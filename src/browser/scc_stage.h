@@ -44,6 +44,7 @@ class SCCStage final : public SCCWorkflowWindow {
     std::function<void(const SCCTabs::Tab& tab)> arrived;
     std::function<void(const SCCTabs::Tab& tab)> missed;
     std::function<void(const SCCTabs::Tab& tab)> ended;
+    std::function<void(const SCCTabs::Tab& tab)> unsaved;
     Clock& clock;
   };
 

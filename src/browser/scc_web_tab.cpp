@@ -11,6 +11,7 @@
 #include "desktop/pdf_viewer.h"
 #include "desktop/printing.h"
 #include "desktop/sign_of_life.h"
+#include "desktop/web_features.h"
 #include "desktop/web_view.h"
 
 namespace velmor {
@@ -27,14 +28,9 @@ Ref<WebKitSettings> newSettings() {
   webkit_settings_set_javascript_can_open_windows_automatically(settings.get(), TRUE);
   // A page from the cache would come back in the middle of what its script was doing.
   webkit_settings_set_enable_page_cache(settings.get(), FALSE);
-  // Research goes on at full speed while the window is closed.
-  const Owned<WebKitFeatureList, webkit_feature_list_unref> features(webkit_settings_get_all_features());
-  for (gsize i = 0; i < webkit_feature_list_get_length(features.get()); ++i) {
-    auto* feature = webkit_feature_list_get(features.get(), i);
-    if (g_str_equal(webkit_feature_get_identifier(feature), "HiddenPageDOMTimerThrottling")) {
-      webkit_settings_set_feature_enabled(settings.get(), feature, FALSE);
-    }
-  }
+  // Research goes on at full speed while the window is closed. No page leaves a script behind that would
+  // change all later ones, and none speaks in a courtroom.
+  switchOff(settings.get(), {"HiddenPageDOMTimerThrottling", "ServiceWorkers", "SpeechSynthesisAPI"});
   return settings;
 }
 
@@ -50,6 +46,9 @@ Ref<WebKitUserContentManager> contentWith(const std::string& adapter) {
   letPdfViewerFind(content.get());
   return content;
 }
+
+/// So a page hands out a file, as a link or in a window.
+bool isMadeByPage(const std::string& url) { return url.starts_with("blob:"); }
 
 std::string textOf(const char* text) { return text ? text : ""; }
 
@@ -92,8 +91,10 @@ SCCTabConfiguration::SCCTabConfiguration(SCCTabHost browser, Ref<WebKitNetworkSe
             const auto from = tabWith(webkit_download_get_web_view(download), state.tabs);
             const bool isAwaited =
                 state.pdf() && host.mayBrowse() && state.pdf()->take(download, from, state.tabs.active());
-            // The library would save any other one in the person's home folder.
-            if (!isAwaited) webkit_download_cancel(download);
+            if (isAwaited) return;
+            // The library would save it in the person's home folder.
+            webkit_download_cancel(download);
+            host.unsaved(from);
           })) {}
 
 SCCWebTab::SCCWebTab(Configuration configuration, Clock& clock, Ref<WebKitWebView> view)
@@ -151,9 +152,9 @@ Task<> SCCWebTab::endIfHung() {
     const auto answered = co_await outcome(within(clock_, kLongestSilence, signOfLife(view_)));
     co_await stopIfCancelled();
     // A page stands still for a person, too.
-    if (answered.succeeded() || dialogs_.awaitPerson() || isPrinting(view_.get())) continue;
-    webkit_web_view_terminate_web_process(view_.get());
-    co_return;
+    if (answered.succeeded() || dialogs_.awaitPerson()) continue;
+    if (!isPrinting(view_.get())) co_return webkit_web_view_terminate_web_process(view_.get());
+    dialogs_.closePrintingIfLeft();
   }
 }
 
@@ -278,16 +279,16 @@ gboolean SCCWebTab::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionT
   const auto& host = configuration_->host;
   auto verdict = SCCSitePolicy::Verdict::refuse;
   std::string url;
+  bool isLink = false;
   if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE) {
     verdict = SCCSitePolicy::response(responseIn(WEBKIT_RESPONSE_POLICY_DECISION(decision)),
                                       host.state.awaitsPDF());
   } else if (host.mayBrowse()) {
     auto* action =
         webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision));
+    isLink = webkit_navigation_action_get_navigation_type(action) == WEBKIT_NAVIGATION_TYPE_LINK_CLICKED;
     // A script can click too, and would fill the person's browser with windows.
-    const bool clicked =
-        webkit_navigation_action_get_navigation_type(action) == WEBKIT_NAVIGATION_TYPE_LINK_CLICKED &&
-        webkit_navigation_action_is_user_gesture(action);
+    const bool clicked = isLink && webkit_navigation_action_is_user_gesture(action);
     auto* request = webkit_navigation_action_get_request(action);
     url = textOf(webkit_uri_request_get_uri(request));
     if (g_strcmp0(webkit_uri_request_get_http_method(request), "POST") == 0) {
@@ -308,6 +309,7 @@ gboolean SCCWebTab::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionT
       host.openOutside(url);
       [[fallthrough]];
     case refuse:
+      if (isLink && isMadeByPage(url)) host.unsaved(shared_from_this());
       begun_.clear();
       webkit_policy_decision_ignore(decision);
   }
@@ -317,8 +319,10 @@ gboolean SCCWebTab::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionT
 GtkWidget* SCCWebTab::openWindow(const std::string& url) {
   auto& state = configuration_->host.state;
   if (!configuration_->host.mayBrowse() ||
-      !SCCSitePolicy::mayOpenWindow(url, state.tabs.all().size(), state.awaitsPDF()))
+      !SCCSitePolicy::mayOpenWindow(url, state.tabs.all().size(), state.awaitsPDF())) {
+    if (isMadeByPage(url)) configuration_->host.unsaved(shared_from_this());
     return nullptr;
+  }
   auto view = makeWebView("related-view", view_.get(), "settings", configuration_->settings.get());
   state.tabs.addPopup(std::shared_ptr<SCCWebTab>(new SCCWebTab(configuration_, clock_, view)));
   // The library says that it takes a reference over, but gives it back.

@@ -30,6 +30,8 @@ struct SCCTabHost {
   std::function<void(const SCCTabs::Tab& tab)> missed = [](const auto&) {};
   /// A page has ended for the second time in short, and nothing brings it back but the person.
   std::function<void(const SCCTabs::Tab& tab)> ended = [](const auto&) {};
+  /// The site gave a file that nobody waits for, and it wasn't saved.
+  std::function<void(const SCCTabs::Tab& tab)> unsaved = [](const auto&) {};
   /// A page has its title, which may come after all else.
   std::function<void()> titled = [] {};
   /// Whether the person is at the browser.

@@ -27,6 +27,11 @@ bool isInUse(GtkWindow* window) {
   return gtk_window_is_active(window) && gtk_widget_get_visible(GTK_WIDGET(window));
 }
 
+bool isPartOf(GtkWindow* window, GtkWindow* other) {
+  while (window && window != other) window = gtk_window_get_transient_for(window);
+  return window;
+}
+
 bool hasActiveWindow() {
   const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
   for (GList* item = windows.get(); item; item = item->next) {

@@ -7,6 +7,9 @@ namespace velmor {
 /// Whether the person is using this window.
 bool isInUse(GtkWindow* window);
 
+/// Whether it is the other window, or a dialog of that one or of such a dialog.
+bool isPartOf(GtkWindow* window, GtkWindow* other);
+
 /// Whether the person is using the program.
 bool hasActiveWindow();
 

@@ -99,7 +99,7 @@ void closePrintDialogs(GtkWindow* over) {
   for (guint at = g_list_model_get_n_items(all); at-- > 0;) {
     const auto window = Ref<GtkWindow>::adopt(GTK_WINDOW(g_list_model_get_item(all, at)));
     // All dialogs of this kind are the library's own. It destroys them itself.
-    const bool isMeant = !over || gtk_window_get_transient_for(window.get()) == over;
+    const bool isMeant = !over || isPartOf(window.get(), over);
     if (isMeant && GTK_IS_DIALOG(window.get()))
       gtk_dialog_response(GTK_DIALOG(window.get()), GTK_RESPONSE_CANCEL);
   }

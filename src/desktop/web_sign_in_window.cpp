@@ -6,6 +6,7 @@
 #include "core/completion.h"
 #include "core/url.h"
 #include "desktop/sheet.h"
+#include "desktop/web_features.h"
 #include "desktop/web_view.h"
 
 namespace velmor {
@@ -53,6 +54,7 @@ SignInPage::SignInPage(const WebRoute& route, WebSignIn::Page page)
       session_(Ref<WebKitNetworkSession>::adopt(webkit_network_session_new_ephemeral())),
       view_(makeWebView("network-session", session_.get())) {
   route.applyTo(session_.get());
+  switchOff(webkit_web_view_get_settings(view_.get()), {"SpeechSynthesisAPI"});
   connectSignals();
 
   GtkWidget* overlay = gtk_overlay_new();

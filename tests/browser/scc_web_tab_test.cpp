@@ -7,12 +7,17 @@
 #include "browser/scc_pdf_request.h"
 #include "core/desktop_failure.h"
 #include "core/offline_error.h"
+#include "desktop/bring_to_front.h"
+#include "desktop/printing.h"
+#include "desktop/web_view.h"
 #include "places.h"
 #include "platform/files.h"
 #include "support/in_page.h"
 #include "support/played_clock.h"
 #include "support/played_tab.h"
 #include "support/played_web.h"
+#include "support/private_display.h"
+#include "support/sound_server.h"
 #include "support/web_sheet.h"
 
 using namespace velmor;
@@ -53,6 +58,7 @@ class WebTab : public testing::Test {
                           .openOutside = [this](const auto& url) { outside.push_back(url); },
                           .missed = [this](const auto&) { ++missed; },
                           .ended = [this](const auto&) { ++ended; },
+                          .unsaved = [this](const auto& from) { unsaved += from == tab; },
                           .isWatched = [this] { return isWatched; }};
     return std::make_shared<SCCWebTab>(std::make_shared<SCCTabConfiguration>(host, session, adapter), clock);
   }
@@ -93,11 +99,15 @@ class WebTab : public testing::Test {
   bool isWatched = true;
   int missed = 0;
   int ended = 0;
+  int unsaved = 0;
   std::vector<std::string> outside;
   Ref<WebKitNetworkSession> session =
       Ref<WebKitNetworkSession>::adopt(webkit_network_session_new_ephemeral());
   std::shared_ptr<SCCWebTab> tab;
 };
+
+/// As the only one on the display: nobody else can print.
+class WebTabInUse : PrivateDisplay, public WebTab {};
 
 constexpr auto kCancelled = "The operation was cancelled.";
 constexpr auto kGeneral = "An SCC page control was unavailable. Reload or continue manually, then retry.";
@@ -372,6 +382,33 @@ TEST_F(WebTab, GivesTheSiteNoneOfAPersonsRightsWhileItWorksThere) {
   EXPECT_EQ(asked, (std::vector<std::string>{"files", "screen"}));
 }
 
+TEST_F(WebTab, LetsNoPageLastOrSpeak) {
+  const SoundServer sound;
+  const auto isLoud = [&] { return std::ranges::any_of(sound.heard(), [](int each) { return each != 0; }); };
+  web.pages[onSite("/")].body = R"(
+    <title>true</title>
+    <script>speechSynthesis.speak(new SpeechSynthesisUtterance('Objection'))</script>
+    <script>navigator.serviceWorker.register('/worker.js')</script>)";
+  web.pages[onSite("/worker.js")] = {.body = R"(
+    const page = () => new Response('<title>false</title>', {headers: {'Content-Type': 'text/html'}});
+    addEventListener('fetch', (event) => event.respondWith(page()));)",
+                                     .type = "text/javascript"};
+  open("/");
+  await(Clock::system().sleep(2s));
+  EXPECT_FALSE(isLoud());
+
+  // As in earlier versions of the program.
+  const auto view = makeWebView("network-session", session.get());
+  const auto load = [&] { webkit_web_view_load_uri(view.get(), onSite("/").c_str()); };
+  load();
+  runUntil(isLoud);
+  inPage(GTK_WIDGET(view.get()), "await navigator.serviceWorker.ready");
+  load();
+  runUntil([&] { return g_strcmp0(webkit_web_view_get_title(view.get()), "false") == 0; });
+  open("/");
+  EXPECT_EQ(inPage(tab->widget(), "return document.title"), "true");
+}
+
 TEST_F(WebTab, AsksThePersonForThePageUntilThePageIsLeft) {
   open("/");
   const auto answer = [&](const char* script) {
@@ -423,6 +460,33 @@ TEST_F(WebTab, LetsNoWorkWaitForAPersonWhoIsElsewhere) {
   clock.turn(1min);
   EXPECT_EQ(inPage(tab->widget(), "return confirm('unseen')"), "false");
   EXPECT_FALSE(parent.sheet());
+}
+
+TEST_F(WebTabInUse, LetsNoWorkWaitForAPrintDialogThatWasLeft) {
+  open("/");
+  const ParentWindow parent;
+  adw_window_set_content(ADW_WINDOW(parent.window().get()), tab->widget());
+  runUntil([&] { return isInUse(parent.window().get()); });
+  inPage(tab->widget(), "setTimeout(print, 100)");
+  // The dialog runs a main loop of its own.
+  const auto work = spawn([&]() -> Task<Json> {
+    while (!parent.sheet()) co_await Clock::system().sleep(10ms);
+    state.hold("run", SCCBrowserState::Kind::run);
+    const auto call = spawn([&]() -> Task<Json> { co_return co_await tab->call(Json::object()); });
+    for (const bool isThere : {true, false}) {
+      EXPECT_TRUE(parent.sheet());
+      isWatched = isThere;
+      for (const auto span : {10s, 30s}) {
+        co_await Clock::system().sleep(50ms);
+        clock.turn(span);
+      }
+    }
+    co_await Clock::system().sleep(50ms);
+    EXPECT_FALSE(parent.sheet());
+    closePrintDialogs();  // Nobody else would end a test that fails.
+    co_return co_await call;
+  });
+  EXPECT_EQ(await(work), (Json{{"at", "/"}}));
 }
 
 TEST_F(WebTab, FreesThePersonFromAPageThatNeverStopsAsking) {
@@ -494,8 +558,12 @@ TEST_F(WebTab, SavesTheOnePdfThatIsAwaited) {
   EXPECT_EQ(receive("location = '/large'"), OfflineError::capacity().text());
 
   state.awaitPDF(nullptr);
-  inPage(tab->widget(), kFromBlob);
-  inPage(tab->widget(), kReaderCopy);
-  runUntil([&] { return isClean() && !tab->isLoading(); });
+  EXPECT_EQ(unsaved, 0);
+  constexpr auto kInWindow = "open(URL.createObjectURL(new Blob(['%PDF-'], {type: 'application/pdf'})))";
+  for (const auto* script : {kFromBlob, kReaderCopy, kInWindow}) {
+    unsaved = 0;
+    inPage(tab->widget(), script);
+    runUntil([&] { return unsaved == 1 && isClean() && !tab->isLoading(); });
+  }
   EXPECT_EQ(call(), (Json{{"at", "/"}}));
 }

@@ -65,6 +65,12 @@ TEST_F(WebSignInWindowTest, LeavesOtherAddressesAloneAndEndsWhenItIsClosed) {
   EXPECT_EQ(parent_.sheet(), nullptr);
 }
 
+TEST_F(WebSignInWindowTest, LetsNoPageSpeak) {
+  const auto page = present(window_, kLoginPage);
+  parent_.runInPage("Sign in", "location = 'velmorlaw://' + typeof speechSynthesis");
+  EXPECT_EQ(end(page), "velmorlaw://undefined");
+}
+
 TEST_F(WebSignInWindowTest, SavesNoFileForThePage) {
   const auto page = present(window_, kLoginPage);
   parent_.runInPage("Sign in", R"(

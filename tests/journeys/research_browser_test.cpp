@@ -66,6 +66,11 @@ class ResearchBrowser : public Journey {
       password.value = "Research-Pass-1";
       password.form.querySelector('button:not([type=button])').click();)js");
   }
+  /// In the print view, the whole judgement.
+  static void saveOnSite() {
+    onSite("document.querySelector('input[type=checkbox]').click()");
+    pressOnSite("Save");
+  }
 };
 
 }  // namespace
@@ -96,8 +101,7 @@ TEST_F(ResearchBrowser, ServesAPersonAndForgetsThemWithTheirAccount) {
   savePicture(window(), "research-browser");
   press("Find citation");
   sees("Finish or cancel what SCC is doing before you start something else.");
-  onSite("document.querySelector('input[type=checkbox]').click()");
-  pressOnSite("Save");
+  saveOnSite();
   sees("PDF saved for offline reading");
   press("Saved SCC content");
   press("(2002) 44 SCC 4 · PDF");
@@ -187,6 +191,25 @@ TEST_F(ResearchBrowser, SearchesForWhatTheOptionsSay) {
   sees("Open the judgement full screen on SCC before saving its PDF.");
   press("Search");
   sees("SCC found no matching document.");
+}
+
+TEST_F(ResearchBrowser, SavesJudgementsInARow) {
+  await(services().research.logins.save({"ada.lovelace", "Research-Pass-1"},
+                                        services().accounts.requireAccount()));
+  click("SCC Online");
+  siteSays("Password");
+  type("Search SCC or enter a citation", "(2002) 44 SCC 4");
+  for (int saved = 0; saved < 8; ++saved) {
+    press("Find citation");
+    sees("Looking up the SCC citation…");
+    sees("Saved results for offline reading");
+    press("Save PDF");
+    siteSays("TruePrint");
+    saveOnSite();
+    sees("PDF saved for offline reading");
+  }
+  pressOnSite("Save");
+  sees("This file was not saved. To keep a judgement, press Save PDF above before you save it on the site.");
 }
 
 TEST_F(ResearchBrowser, LetsAQuestionGoOnAlsoIfThePersonTurnsAwayWhileSigningIn) {

@@ -5,6 +5,7 @@
 #include <fstream>
 
 #include "core/json.h"
+#include "desktop/web_features.h"
 #include "desktop/web_view.h"
 #include "places.h"
 #include "support/in_page.h"
@@ -25,17 +26,6 @@ std::string researchScript() {
       textOf(readFile(VELMOR_BUILD "/resources/Web/native-automation/scc-adapter.js", 262'144)));
 }
 
-/// As in the research browser, whose pages go on working while their window is closed.
-void keepTimersOfHiddenPages(WebKitSettings* settings) {
-  const Owned<WebKitFeatureList, webkit_feature_list_unref> features(webkit_settings_get_all_features());
-  for (gsize index = 0; index < webkit_feature_list_get_length(features.get()); ++index) {
-    auto* feature = webkit_feature_list_get(features.get(), index);
-    if (std::string_view(webkit_feature_get_identifier(feature)) == "HiddenPageDOMTimerThrottling") {
-      webkit_settings_set_feature_enabled(settings, feature, FALSE);
-    }
-  }
-}
-
 /// A page of a site that is laid out as the research site might be, with the script beside it.
 class ResearchScript : public testing::Test {
  protected:
@@ -48,7 +38,8 @@ class ResearchScript : public testing::Test {
     webkit_user_content_manager_add_script(manager.get(), script.get());
     const auto session = Ref<WebKitNetworkSession>::adopt(webkit_network_session_new_ephemeral());
     view_ = makeWebView("user-content-manager", manager.get(), "network-session", session.get());
-    keepTimersOfHiddenPages(webkit_web_view_get_settings(view_.get()));
+    // As in the research browser, whose pages go on working while their window is closed.
+    switchOff(webkit_web_view_get_settings(view_.get()), {"HiddenPageDOMTimerThrottling"});
     connect<GtkWidget*(WebKitWebView*, WebKitNavigationAction*)>(
         view_.get(), "create", [this](auto*, auto* action) -> GtkWidget* {
           windows.emplace_back(webkit_uri_request_get_uri(webkit_navigation_action_get_request(action)));
