@@ -22,10 +22,12 @@ function namesSuggested(line, row) {
   return textOf(part) === line.text;
 }
 
-/** Whether nobody has searched for a list: it stands in the margin, or below a heading such as "Latest judgments". */
+const isInMargin = ([row]) => Boolean((row.closest ? row : row.parentElement).closest(MARGIN));
+
+/** Whether nobody has searched for a list, because it has a name such as "Latest judgments". */
 function isSuggested([row], above) {
   for (let part = row; part; part = part.parentElement) {
-    if (part.matches?.(MARGIN) || wording.suggested.test(part.getAttribute?.("aria-label") ?? "")) return true;
+    if (wording.suggested.test(part.getAttribute?.("aria-label") ?? "")) return true;
   }
   const heading = Math.max(0, above.findLastIndex(isHeading));
   return above.slice(heading).some((line) => namesSuggested(line, row));
@@ -46,12 +48,17 @@ const listings = untilChanged(() => {
     const entry = rows.get(node);
     if (!entry && !line.block.closest(MARGIN) && !isGroup(line.text)) above.push(line);
     if (!entry || listed.has(entry)) continue;
+    listed.add(entry);
+    if (isInMargin(entry.row)) {
+      entry.list = { isSuggested: true };
+      continue;
+    }
     const list = entry.row[0].parentElement;
     const before = last?.row[0].parentElement;
     const goesOn = list === before ? !above.some(isHeading)
       : !above.length && list.parentElement === before?.parentElement;
     entry.list = goesOn ? last.list : { isSuggested: isSuggested(entry.row, above) };
-    listed.add(last = entry);
+    last = entry;
     above = [];
   }
   return [...listed];
