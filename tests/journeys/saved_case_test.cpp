@@ -89,6 +89,14 @@ print(*sorted(f"{name}-{kind} {digest(name, kind)}\n" for name, kind in files), 
 
 }  // namespace
 
+TEST_F(SavedCase, StandsBesideWhatIsFollowed) {
+  sandbox.ask("POST", "/subscriptions", {{"document", "court_case:112-2026"}, {"followed", true}});
+  given("synchronizeSubscriptions");
+  const std::string matter = "Appeal 112 of 2026";
+  waitUntil(matter, "Followed, and saved on ");
+  clickAt(matter, "Read");
+}
+
 TEST_F(SavedCase, IsReadWithoutANetwork) {
   clickAt(kCase, "Save case");
   waitUntil(kCase, kWhole);

@@ -86,7 +86,10 @@ function reader(resource) {
 }
 
 /** Why a copy is here that nobody saved by itself. */
-const keepers = [["case:", "Saved with its case"], ["subscription:", "Followed, and saved"]];
+const followed = "subscription:";
+const keepers = [["case:", "Saved with its case"], [followed, "Followed, and saved"]];
+/** What is here for its case alone stands there. */
+const standsAlone = ({ references }) => references.some((each) => each === byItself || each.startsWith(followed));
 
 function tellCopy({ references, savedAt, encryptedBytes }, isAsked) {
   const keeper = !isAsked && keepers.find(([beginning]) => references.some((each) => each.startsWith(beginning)));
@@ -280,8 +283,7 @@ export function downloads() {
 
   const update = () => {
     cases.fill(saved.status.groups.map((group) => group.resource));
-    documents.fill([...saved.copies.values()]
-      .filter((copy) => copy.references.includes(byItself)).map((copy) => copy.manifest.resource));
+    documents.fill([...saved.copies.values()].filter(standsAlone).map((copy) => copy.manifest.resource));
     room.update(saved.status);
     cases.update();
     documents.update();
