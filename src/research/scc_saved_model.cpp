@@ -112,7 +112,12 @@ void SCCSavedModel::remove(const SavedResource& capture) {
 
 Task<> SCCSavedModel::removing(ContentResource capture) {
   const auto key = capture.storageKey();
-  if (leaving_.contains(key) || !co_await ask_(questionAbout(capture))) co_return;
+  if (isAsking_ || leaving_.contains(key)) co_return;
+  isAsking_ =
+      true;  // The second press of a double click arrives before the question stands above the window.
+  const bool agreed = co_await ask_(questionAbout(capture));
+  isAsking_ = false;
+  if (!agreed) co_return;
   leaving_.insert(key);
   opening_.cancel();
   const int press = ++lastPress_;

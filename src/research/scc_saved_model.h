@@ -63,6 +63,7 @@ class SCCSavedModel : public std::enable_shared_from_this<SCCSavedModel> {
   std::string detail_ = "Choose a saved result or PDF.";
   std::function<void()> changed_ = [] {};
   AsyncFunction<bool(Question)> ask_ = [](Question) -> Task<bool> { co_return false; };
+  bool isAsking_ = false;
   std::set<std::string> leaving_;  // by storage key
   int lastPress_ = 0;
   Held<> opening_;

@@ -8,6 +8,8 @@ namespace {
 constexpr std::int64_t kSpareBytes = 33'554'432;  // left on the volume for the index and everybody else
 /// Evicted beyond what is missing, so that in a full vault not every page that is read evicts another.
 constexpr std::int64_t kAhead = 8'388'608;
+/// Such as a key that the page keeps. Its loss would be felt, and the room that it leaves would not.
+constexpr std::int64_t kTooSmall = 256;
 
 bool isEvictable(const CachedContentAsset&) { return true; }
 bool isEvictable(const SavedResource& saved) { return saved.cached && saved.references.empty(); }
@@ -31,6 +33,7 @@ std::vector<std::string> evictFrom(Table& table, std::int64_t& missing, Room roo
                                    const std::string& incoming) {
   std::vector<typename Table::iterator> oldest;
   for (auto entry = table.begin(); entry != table.end(); ++entry) {
+    if (room == Room::onDisk && entry->second.encryptedBytes <= kTooSmall) continue;
     if (isEvictable(entry->second) && !isPartOf(incoming, entry->second)) oldest.push_back(entry);
   }
   std::ranges::sort(oldest, {}, [](const auto& entry) { return entry->second.accessedAt; });

@@ -89,6 +89,20 @@ print(*sorted(f"{name}-{kind} {digest(name, kind)}\n" for name, kind in files), 
 
 }  // namespace
 
+TEST_F(SavedCase, StandsBesideWhatIsFollowed) {
+  const auto follow = [&](bool followed) {
+    sandbox.ask("POST", "/subscriptions", {{"document", "court_case:112-2026"}, {"followed", followed}});
+    given("synchronizeSubscriptions");
+    click("Downloads");
+  };
+  const std::string matter = "Appeal 112 of 2026";
+  follow(true);
+  waitUntil(matter, "Followed, and saved on ");
+  follow(false);
+  clickAt(matter, "Remove");
+  waitUntil(matter, "Not saved");
+}
+
 TEST_F(SavedCase, IsReadWithoutANetwork) {
   clickAt(kCase, "Save case");
   waitUntil(kCase, kWhole);

@@ -2,6 +2,7 @@
 
 #include <adwaita.h>
 
+#include "core/completion.h"
 #include "core/identifiers.h"
 #include "research/capture_record.h"
 #include "research/capture_world.h"
@@ -122,6 +123,24 @@ TEST_F(SccSavedViewTest, RemovesNothingUnasked) {
   shows("This stays on this computer");
   press(question);
   shows("¶ 14");
+}
+
+TEST_F(SccSavedViewTest, AsksOnceForADoubleClick) {
+  saveAll();
+  open();
+  Completion<bool> answer;
+  int questions = 0;
+  model->askThrough([&](Question) -> Task<bool> {
+    ++questions;
+    co_return co_await answer.wait();
+  });
+  remove("(2019) 4 SCC 12");
+  remove("(2019) 4 SCC 12");
+  EXPECT_EQ(questions, 1);
+  answer.resolve(false);
+  runReady();
+  remove("(2019) 4 SCC 12");
+  EXPECT_EQ(questions, 2);
 }
 
 TEST_F(SccSavedViewTest, TellsAListOfResultsFromAJudgement) {

@@ -80,6 +80,16 @@ TEST_F(VaultBudget, EvictsTheLeastRecentlyUsedFirstAndNeverWhatIsKept) {
   EXPECT_EQ(left(), "def") << "nothing is given up for what would not fit all the same";
 }
 
+TEST_F(VaultBudget, KeepsWhatIsTooSmallToMakeRoom) {
+  addCached("a", 0, 90);
+  index.cachedAssets->at("a").encryptedBytes = 170;  // such as a key that the page keeps
+  addCached("b", 100, 1);
+  addSaved("c", 900, 1, {"manual:1"});
+  startWith(index);
+  EXPECT_EQ(reserve("1", 100), "success");
+  EXPECT_EQ(left(), "ac");
+}
+
 TEST_F(VaultBudget, WhatWasOnlyReadAlsoGivesWayToTheGrowthOfTheIndex) {
   const std::string text(1000, 'x');
   // Beyond the document itself, from less than the index grows by to more.

@@ -86,7 +86,13 @@ function reader(resource) {
 }
 
 /** Why a copy is here that nobody saved by itself. */
-const keepers = [["case:", "Saved with its case"], ["subscription:", "Followed, and saved"]];
+const followed = "subscription:";
+const keepers = [["case:", "Saved with its case"], [followed, "Followed, and saved"]];
+/** What may go from here: what is still followed would only come again. */
+const removable = ({ references, subscribed }) =>
+  references.filter((each) => each === byItself || (each.startsWith(followed) && !subscribed));
+/** What is here for its case alone stands there. */
+const standsAlone = ({ references }) => references.some((each) => each === byItself || each.startsWith(followed));
 
 function tellCopy({ references, savedAt, encryptedBytes }, isAsked) {
   const keeper = !isAsked && keepers.find(([beginning]) => references.some((each) => each.startsWith(beginning)));
@@ -101,7 +107,15 @@ function documentLine(saved, resource, ofCase = false) {
     await offline("save", { resource: latest, reference: byItself });
     saved.look();  // No event tells of a download that waits.
   };
-  const remove = () => offline("removeReference", { resource, reference: byItself }).finally(() => saved.look());
+  const remove = async () => {
+    try {
+      for (const reference of removable(saved.copy(resource))) {
+        await offline("removeReference", { resource, reference });
+      }
+    } finally {
+      saved.look();
+    }
+  };
   const alone = { Save: save, "Save again": save, Remove: remove };
   const { row, show } = line(resource.title, {
     Read: read,
@@ -115,7 +129,7 @@ function documentLine(saved, resource, ofCase = false) {
     const told = job && tellDownload(job);
     if (told && !copy) return told;
     if (!copy) return saved.isSaved(resource) ? { text: "Saved", offers: [] } : { text: "Not saved", offers: ["Save"] };
-    const isKeptAlone = copy.references.includes(byItself);
+    const isKeptAlone = removable(copy).length > 0;
     const text = tellCopy(copy, ofCase || isKeptAlone);
     if (told) {
       // Also a copy that the service no longer brings up to date can go.
@@ -280,8 +294,7 @@ export function downloads() {
 
   const update = () => {
     cases.fill(saved.status.groups.map((group) => group.resource));
-    documents.fill([...saved.copies.values()]
-      .filter((copy) => copy.references.includes(byItself)).map((copy) => copy.manifest.resource));
+    documents.fill([...saved.copies.values()].filter(standsAlone).map((copy) => copy.manifest.resource));
     room.update(saved.status);
     cases.update();
     documents.update();
