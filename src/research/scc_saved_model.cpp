@@ -112,12 +112,11 @@ void SCCSavedModel::remove(const SavedResource& capture) {
 
 Task<> SCCSavedModel::removing(ContentResource capture) {
   const auto key = capture.storageKey();
-  if (isAsking_ || leaving_.contains(key)) co_return;
-  isAsking_ =
-      true;  // The second press of a double click arrives before the question stands above the window.
-  const bool agreed = co_await ask_(questionAbout(capture));
-  isAsking_ = false;
-  if (!agreed) co_return;
+  // The second press of a double click arrives before the question stands above the window.
+  if (asking_.now() || leaving_.contains(key)) co_return;
+  auto asking = asking_.begin();
+  if (!co_await ask_(questionAbout(capture))) co_return;
+  asking.reset();
   leaving_.insert(key);
   opening_.cancel();
   const int press = ++lastPress_;

@@ -9,6 +9,7 @@
 #include "content/asset_opener.h"
 #include "content/desktop_files.h"
 #include "core/formats.h"
+#include "core/ongoing.h"
 #include "core/spawn.h"
 #include "desktop/question.h"
 #include "desktop/row.h"
@@ -63,7 +64,7 @@ class SCCSavedModel : public std::enable_shared_from_this<SCCSavedModel> {
   std::string detail_ = "Choose a saved result or PDF.";
   std::function<void()> changed_ = [] {};
   AsyncFunction<bool(Question)> ask_ = [](Question) -> Task<bool> { co_return false; };
-  bool isAsking_ = false;
+  Ongoing asking_;
   std::set<std::string> leaving_;  // by storage key
   int lastPress_ = 0;
   Held<> opening_;
