@@ -25,13 +25,17 @@ Task<T> asked(Task<T> question) {
   if constexpr (!std::is_void_v<T>) co_return std::move(answer).value();
 }
 
-/// The same for what sets a new password: the answer alone tells which one holds.
-Task<> askedForPassword(Task<> question) {
-  const auto answer = co_await outcome(asked(std::move(question)));
-  if (!answer.succeeded() && AuthBridgeValues::isAnswerLost(answer.failure())) {
+/// The same for what sets a new password: only an answer of the provider's own tells which one holds, and
+/// none of a gateway in front of it, or of a provider in trouble.
+template <class T>
+Task<T> askedForPassword(Task<T> question) {
+  try {
+    co_return co_await asked(std::move(question));
+  } catch (const IdentityClientError& error) {
+    const bool isInTrouble = error.kind() == IdentityClientError::Kind::unknown;
+    if (!isInTrouble && !AuthBridgeValues::isAnswerLost(std::current_exception())) throw;
     throw NativeAuthUIError("PasswordUnconfirmed");
   }
-  answer.value();
 }
 
 void require(bool valid, const char* field) {
@@ -145,14 +149,17 @@ Task<NativeAuthSignInResult> NativeCognitoAuthClient::confirmSignIn(
     NativeAuthChallenge challenge, std::string response, std::map<std::string, std::string> attributes,
     NativeCognitoConfiguration configuration) {
   configure(configuration);
-  if (challenge.name == "NEW_PASSWORD_REQUIRED") {
+  const bool setsPassword = challenge.name == "NEW_PASSWORD_REQUIRED";
+  if (setsPassword) {
     NativeAuthInputPolicy::validatePassword(response);
   } else {
     NativeAuthInputPolicy::validateCode(response);
   }
   checkAttributes(attributes, challenge.requiredAttributes);
   try {
-    co_return signInResult(co_await asked(client_.confirmSignIn(response, attributes)));
+    auto question = client_.confirmSignIn(response, attributes);
+    auto answer = setsPassword ? askedForPassword(std::move(question)) : asked(std::move(question));
+    co_return signInResult(co_await std::move(answer));
   } catch (const IdentityClientError& error) {
     if (error.kind() != IdentityClientError::Kind::sessionExpired) throw;
     throw NativeAuthUIError("ChallengeExpired");

@@ -216,6 +216,8 @@ TEST_F(CognitoClientTest, TakesANewPasswordWithTheAttributesThatAreAskedFor) {
   EXPECT_EQ(answer("Fresh-Pass-22", {{"name", std::string(2049, 'n')}}), refused);
   EXPECT_EQ(answer("Fresh-Pass-22", {{"name", "Nora"}, {"email", "x"}}), refused);
   EXPECT_EQ(answer("weak", {{"name", "Nora"}}), "InvalidPasswordException");
+  next("*/RespondToAuthChallenge", {{"drop", true}});
+  EXPECT_EQ(answer("Fresh-Pass-22", {{"name", "Nora"}}), "PasswordUnconfirmed");
   EXPECT_EQ(answer("Fresh-Pass-22", {{"name", "Nora"}}), "");
   EXPECT_EQ(await(program_.auth.fetchTokens(false))->attributes.at("name"), "Nora");
 }
@@ -337,9 +339,11 @@ TEST_F(CognitoClientTest, PasswordsCanBeForgottenAndChanged) {
 
   EXPECT_EQ(fault(auth.updatePassword("Wrong-Pass-1", "Third-Pass-3", configuration_)),
             "NotAuthorizedException");
-  next("*/ChangePassword", {{"drop", true}});
-  EXPECT_EQ(fault(auth.updatePassword("Second-Pass-2", "Third-Pass-3", configuration_)),
-            "PasswordUnconfirmed");
+  for (const Json& answer : {Json{{"drop", true}}, Json{{"status", 504}, {"body", "Gateway time-out"}}}) {
+    next("*/ChangePassword", answer);
+    EXPECT_EQ(fault(auth.updatePassword("Second-Pass-2", "Third-Pass-3", configuration_)),
+              "PasswordUnconfirmed");
+  }
   await(auth.updatePassword("Second-Pass-2", "Third-Pass-3", configuration_));
   EXPECT_EQ(signIn("ada@example.test", "Third-Pass-3"), std::nullopt);
 }
