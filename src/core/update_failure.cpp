@@ -35,12 +35,13 @@ constexpr std::array kRows = {
     Row{Kind::signature, "signature", kGeneric},
     Row{Kind::replay, "replay", kGeneric},
     Row{Kind::expired, "expired", kUnfinished},
-    Row{Kind::incompatible, "incompatible", kGeneric},
+    Row{Kind::incompatible, "incompatible", "There is no update for this version of the application."},
     Row{Kind::capacity, "capacity", "There is not enough space to download the application update."},
     Row{Kind::corruptArchive, "corruptArchive", kGeneric},
     Row{Kind::unsafePath, "unsafePath", kGeneric},
     Row{Kind::incomplete, "incomplete", kGeneric},
-    Row{Kind::startupFailed, "startupFailed", kGeneric},
+    Row{Kind::startupFailed, "startupFailed",
+        "The latest application update did not start. Your current application remains available."},
     Row{Kind::staleNonce, "staleNonce", kGeneric},
 };
 
@@ -48,7 +49,9 @@ const Row& rowOf(Kind kind) { return kRows[static_cast<std::size_t>(kind)]; }
 
 }  // namespace
 
-UpdateFailure::UpdateFailure(Kind kind) : Failure(rowOf(kind).text), kind_(kind) {}
+/// Several kinds share a text, so a log is told the name.
+UpdateFailure::UpdateFailure(Kind kind)
+    : Failure(rowOf(kind).text, std::string(rowOf(kind).name)), kind_(kind) {}
 
 std::optional<UpdateFailure> UpdateFailure::fromName(std::string_view name) {
   for (const Row& row : kRows) {

@@ -6,6 +6,7 @@
 
 #include "core/desktop_failure.h"
 #include "core/offline_error.h"
+#include "core/update_failure.h"
 
 using namespace velmor;
 
@@ -23,6 +24,7 @@ TEST(Cause, TellsOurOwnWordsAndNeverAnothers) {
   EXPECT_EQ(causeOfThrown(DesktopFailure::manual("Wait for it.")), "velmor::DesktopFailure: Wait for it.");
   EXPECT_EQ(causeOfThrown(OfflineError::invalidAsset("too large")),
             "velmor::OfflineError: The content asset is invalid: too large");
+  EXPECT_EQ(causeOfThrown(UpdateFailure(UpdateFailure::Kind::expired)), "velmor::UpdateFailure: expired");
   EXPECT_EQ(causeOfThrown(std::system_error(ENOSPC, std::generic_category(), outside)),
             "std::system_error: generic 28");
   for (const auto& cause :

@@ -162,6 +162,8 @@ TEST_F(SettingsModel, SaysHowUpdatesStand) {
        "There is not enough space to download the application update."},
       {{{"state", "available"}, {"reason", "signature"}},
        "The application update could not be verified. Your current application remains available."},
+      {{{"state", "available"}, {"reason", "incompatible"}},
+       "There is no update for this version of the application."},
       {{{"state", "available"}, {"reason", "transport"}},
        "The update check could not finish. Try again later."},
       {{{"state", "available"}, {"reason", "transient"}},
