@@ -90,7 +90,7 @@ Task<std::string> DesktopMessageTransport::result(std::string message) {
   Request request = co_await admitted(std::move(message));
   const auto name = request.plugin + "." + request.method;
   const auto answer =
-      co_await outcome(bound(SessionGuard{fence_, authorization_}, called(std::move(request))));
+      co_await outcome(bound(SessionGuard{fence_, authorization_}, called(std::move(request))), {});
   if (answer.succeeded()) co_return answer.value();
   traceFailure(name, answer.failure());
   co_return answerTo(answer.failure());

@@ -1,13 +1,16 @@
 #include "browser/scc_pdf_request.h"
 
+#include <exception>
 #include <fstream>
 #include <string>
 #include <utility>
 
 #include "browser/scc_site_policy.h"
+#include "core/cause.h"
 #include "core/desktop_failure.h"
 #include "core/offline_error.h"
 #include "platform/files.h"
+#include "platform/gio.h"
 
 namespace velmor {
 namespace {
@@ -43,7 +46,8 @@ bool SCCPdfRequest::take(WebKitDownload* download, const SCCTabs::Tab& from, con
   signals_.on<void(WebKitDownload*, GError*)>(download, "failed", [this](auto*, GError* error) {
     isRunning_ = false;
     if (lacksRoom()) return fail(OfflineError::capacity());
-    fail(DesktopFailure::manual(error->message));
+    traceFailure("PDF download", std::make_exception_ptr(GlibError(error)));
+    fail(DesktopFailure::manual(std::string(error->message)));
   });
   signals_.on<void(WebKitDownload*)>(download, "finished", [this, file](auto*) { finish(file); });
   return true;

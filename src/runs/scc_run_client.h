@@ -21,7 +21,12 @@ class SCCControlFailure : public std::exception, public Traceable {
   /// The reply, or null.
   const Json& response() const { return response_; }
   const char* what() const noexcept override { return code_.c_str(); }
-  std::string cause() const override { return code_; }
+  /// The service may write anything in place of a code.
+  std::string cause() const override {
+    const bool isCode =
+        code_.size() <= 40 && code_.find_first_not_of("abcdefghijklmnopqrstuvwxyz_") == std::string::npos;
+    return isCode ? code_ : "another's text";
+  }
 
  private:
   std::string code_;

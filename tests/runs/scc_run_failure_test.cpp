@@ -107,3 +107,8 @@ TEST(SccRunFailure, EachLeadsToItsStatusAndText) {
     EXPECT_EQ(reduced.error.message, message);
   }
 }
+
+TEST(SccRunFailure, TellsALogNothingButCodes) {
+  EXPECT_EQ(SCCControlFailure("not_found").cause(), "not_found");
+  EXPECT_EQ(SCCControlFailure("no case of mehta v. rao").cause(), "another's text");
+}
