@@ -94,7 +94,9 @@ TEST_F(ServiceClient, AsksOnceMoreWithAnotherTokenAfterARefusal) {
   for (const auto& [refusals, status] : {std::pair(1, 200), std::pair(9, 401)}) {
     sandbox.ask("POST", "/failures", {{"at", "*/capabilities"}, {"times", refusals}, {"status", 401}});
     const auto before = sandbox.ask("GET", "/requests").size();
-    EXPECT_EQ(await(client.request({"GET", "capabilities"}, accounts->requireAccount())).status, status);
+    EXPECT_EQ(
+        await(client.request({.method = "GET", .path = "capabilities"}, accounts->requireAccount())).status,
+        status);
     std::vector<Json> tokens;
     const Json requests = sandbox.ask("GET", "/requests");
     for (std::size_t i = before; i < requests.size(); ++i) {
