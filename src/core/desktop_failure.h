@@ -13,6 +13,7 @@ class DesktopFailure : public Failure {
   enum class Kind { manual, coded, invalidInput, unsupported, cancelled, timeout };
 
   static DesktopFailure manual(const char* message);
+  static DesktopFailure manual(char* message) = delete;  // A library's is none of these.
   /// One that is not written in the code may hold something from outside, which no log is told.
   static DesktopFailure manual(std::string message);
   static DesktopFailure coded(std::string code, std::string message);

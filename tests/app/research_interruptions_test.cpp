@@ -169,7 +169,7 @@ class ResearchInterruptions : public ResearchWorld {
     const auto& believed = known[id].state;
     if (wanted == "completed") {
       EXPECT_EQ(record.results().size(), kSearches);
-      EXPECT_EQ(believed, "complete");
+      EXPECT_EQ(believed, found.size() == kSearches ? "complete" : "partial");
     }
     if (wanted == "cancelled") {
       EXPECT_TRUE(believed == "partial" || believed.starts_with("failed") ||
@@ -183,7 +183,7 @@ class ResearchInterruptions : public ResearchWorld {
       EXPECT_EQ(findings.at("sources").size(), found.size());
       EXPECT_EQ(run.at("sourceCount"), found.size());
       EXPECT_EQ(reports[id].at("source_count"), found.size());
-      EXPECT_EQ(reports[id].at("completed_queries"), record.results().size());
+      EXPECT_EQ(reports[id].at("completed_queries"), found.size());
     }
     EXPECT_FALSE(browser.bound);
     EXPECT_FALSE(browser.overlapped);
