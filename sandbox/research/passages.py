@@ -63,6 +63,21 @@ whatever was done in earlier years and whoever planted the trees</p>
     ("a lord's name in place of a heading", """
 <p>LORD RAO.—The usufruct of the land was let in 1896.</p><p>The usufruct ends with the lease.</p>""",
      ("", "LORD RAO.—The usufruct of the land was let in 1896."), ("", "The usufruct ends with the lease.")),
+    ("a judge's name on a line of its own, and neither heading nor numbers", """
+<p>KULDIP RAO, J.</p><p>The usufruct of the land was let in 1996.</p><p>The usufruct ends with the lease.</p>""",
+     ("", "The usufruct of the land was let in 1996."), ("", "The usufruct ends with the lease.")),
+    ("a judge's name on a line of its own below the headnotes", """
+<h2>Headnotes</h2><p>Property - Lease - Trees</p><p>R. RAO, C.J.I.:—</p><p>The usufruct was let for a year.</p>
+<p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>""",
+     ("", "The usufruct was let for a year."), HELD),
+    ("headnotes below the names of the bench", """
+<p>K. RAO AND S. SEN, JJ.</p><p>The tenant sold the usufruct of the land.</p>
+<p>The Judgment of the Court was delivered by</p><p>SEN, J. The usufruct ends with the lease.</p>""",
+     ("headnote", "The tenant sold the usufruct of the land."), ("", "SEN, J. The usufruct ends with the lease.")),
+    ("remarks between the heading and the order", """
+<p>O R D E R</p><p>(Passed on 7th March, 2011)</p><p>PER R. RAO, AM:</p><p>The usufruct was let for a year.</p>
+<p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>""",
+     ("", "The usufruct was let for a year."), HELD),
     ("a judge's name after the headnotes", """
 <h2>Headnotes</h2><p>Property - Lease - Trees</p><p><b>Rao, J.</b>— Leave granted.</p>
 <p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>"""),

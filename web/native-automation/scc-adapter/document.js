@@ -62,9 +62,10 @@ function partsOf(blocks) {
 
   for (const [index, each] of blocks.entries()) {
     const { text, block } = each;
-    // A heading can be followed by the name of the judge who speaks.
-    const next = blocks.slice(index + 1, index + 3).find((below) => !wording.speaker.test(below.text))?.text ?? "";
-    if (enterSection({ ...each, next }, open, (rank) => numbersGoOn(paragraphs, blocks.slice(index + 1), rank))) {
+    // A heading can be followed by the name of the judge who speaks, and by "(Passed on 4 May 2016)".
+    const below = blocks.slice(index + 1, index + 5).map((later) => later.text)
+      .filter((later) => !wording.speaker.test(later) && !/^\([^)]*\)\W*$/.test(later));
+    if (enterSection({ ...each, below }, open, (rank) => numbersGoOn(paragraphs, blocks.slice(index + 1), rank))) {
       isQuoted = quotationReader(quotations);
     } else if (/^\d{1,4}[.)]?$/.test(text)) {
       const row = block.closest("tr");
@@ -85,7 +86,8 @@ function partsOf(blocks) {
       const { section, isAssumed } = open.at(-1) ?? {};
       const kind = section ?? (isHeadnote && "headnote");
       if (kind) paragraphs.push({ kind, text, block, mark, isAssumed });
-      else if (!isLong) top.push(...(rankOf(each) ? [each] : each.lines));
+      // Dots alone can lead from a party to its role.
+      else if (!isLong) top.push(...(rankOf(each) ? [each] : each.lines).filter((line) => /[\p{L}\p{N}]/u.test(line.text)));
     }
   }
   return { top, paragraphs: withHeadnotes(paragraphs) };

@@ -29,17 +29,22 @@ function sectionNamed(each, current) {
   const [section, name] = wording.sections.find(([, pattern]) => pattern.test(line)) ?? [""];
   if (!section || rankOf(each)) return section;
   // Among the lines at the top, "Judgment" tells the kind of document, unless a sentence follows.
-  const isBeginning = current || section !== "judgment" || isSentence(each.next);
+  const isBeginning = current || section !== "judgment" || isSentence(each.below[0] ?? "");
   return name.exec(line)[0] === line && isBeginning ? section : "";
 }
 
+/** Whether a line only names the judge who speaks below it, unlike those that tell of the bench. */
+const namesSpeaker = (text, [next = ""]) => wording.speaker.test(text) && isSentence(next) &&
+  !wording.headnote.test(next) && !wording.catchwords.test(next);
+
 /** Whether the court begins to speak here, although no heading says so. */
-function beginsJudgement({ text, block, next }, current) {
+function beginsJudgement({ text, block, below }, current) {
   if (/^["“‘'«]/.test(text) || block.closest(QUOTATIONS)) return false;
   if (!["judgment", "excerpt"].includes(current) && wording.delivered.test(text)) return true;
   // Headnotes name judges, too, but no second paragraph follows.
-  const canBegin = !current || current === "other" || (current === "headnote" && /^2[.)]/.test(next));
-  return canBegin && (wording.author.test(text) || wording.opening.test(text));
+  const goesOn = () => below.slice(0, 2).some((later) => /^2[.)]/.test(later));
+  const canBegin = !current || current === "other" || (current === "headnote" && goesOn());
+  return canBegin && (wording.author.test(text) || wording.opening.test(text) || namesSpeaker(text, below));
 }
 
 /** Opens and closes sections at a text. Whether it does no more than name one. */
@@ -50,8 +55,10 @@ export function enterSection(each, open, numbersGoOn) {
 
   const rank = rankOf(each);
   const current = open.at(-1)?.section;
-  if (beginsJudgement(each, open.at(-1)?.isAssumed ? "" : current)) {
-    open.push({ section: "judgment" });
+  const known = open.at(-1)?.isAssumed ? "" : current;
+  if (beginsJudgement(each, known)) {
+    // Headnotes can follow the names of the bench.
+    open.push({ section: "judgment", isAssumed: !known && namesSpeaker(each.text, each.below) });
     return false;
   }
   const section = sectionNamed(each, current);

@@ -200,12 +200,12 @@ export const wording = {
       "(delivered|pronounced|read)( by\\b|\\W*$)"),
     /^the judge?ment of the court was as follows\W*$/,
     /^(upon hearing\b.*|the court) (made|passed|delivered|pronounced) the following\b.{0,20}$/),
-  author: new RegExp("^(?!\\(?per\\b)([^—–:]{2,60}(, ?| )(a\\.? ?)?(c\\.? ?)?j\\.? ?(\\([^)]*\\) ?)?[—–:-]+|" +
+  author: new RegExp("^(?!\\(?per\\b)([^—–:]{2,60}(, ?| )(a\\.? ?)?(c\\.? ?)?j\\.?(i\\.?)? ?(\\([^)]*\\) ?)?[—–:-]+|" +
     "(lord|sir|mr\\.? justice) [^—–:.]{2,40}(\\. ?[—–-]+|:[—–-]*)) ?\\S.*\\p{Ll}{2}", "iu"),
   // The same on a line of its own
   speaker: any(
-    /^[^—–:]{2,60}(, ?| )(a\.? ?)?(c\.? ?)?jj?\b\.? ?(\([^)]*\))?\W*$/,
-    /^[^—–:]{2,60}, ?((judicial|technical|accountant) )?(member|president|chairman)\b ?(\([^)]*\))?\W*$/,
+    /^(\(per: )?[^—–:]{2,60}(, ?| )(a\.? ?)?(c\.? ?)?jj?\b\.?(i\b)?\.? ?(\([^)]*\))?\W*$/,
+    /^[^—–:]{2,60}, ?(((judicial|technical|accountant|presiding) )?(member|president|chairman)|[aj]\.?m)\b ?(\([^)]*\))?\W*$/,
     /^(per )?(the )?(hon\W?ble )?(mrs?\.? |ms\.? |dr\.? )?(justice|lord|lady) [^—–:]{2,40}\W*$/),
   // Not the first to speak
   joining: /\bI (\w+ )?(agree|concur|differ|regret)\b|\bmy (lord|learned) (the )?(brother|sister|chief)\b/i,
@@ -218,7 +218,7 @@ export const wording = {
     /^\W*((read|show|see|view) (more|on|all|the rest)|more|expand|continue( reading)?)\W*$/,
     /^\W*((read|show|see|view) )?(the )?(full|whole|complete) (text|paragraph|judge?ment|order)\W*$/),
   // Where a page of the printed volume begins, or that of a certified copy, as in "RFA 12/2016 Page 1 of 3"
-  pageMark: /^\W*page( no\.?)?: ?\d{1,5}\W*$|^(.{2,40}\d\/\d{4}\W*)?page \d+ of \d+\W*$/i,
+  pageMark: /^\W*page( no\.?)?: ?\d{1,5}\W*$|^(.{2,40}\d( of |\/)\d{4}\W*)?page \d+ of \d+\W*$/i,
   notice: /^(©|copyright (©|\(c\)|\d{4}|scc\b)|subscribe to|please (login|log in|sign in))/i,
   // Not in a sentence: whoever lets land can do so with all rights reserved.
   rights: /^copyright\b|\ball rights reserved\b/i,
