@@ -237,7 +237,7 @@ CASES = (
            "</p><p>versus</p><p>Union of India ..... Respondent<br>Through: Ms. M. Rao, Adv.</p><p>{day}</p>"),
     Report("roles in cells of their own", "Dinesh Gandhirajan v. Meadow Roads", "2020 SCC NCLAT 9445",
            "Company Law Tribunal",
-           top="<table><tr><td colspan=2>{citation}</td></tr><tr><td>Dinesh Gandhirajan</td><td>…Appellant</td></tr>"
+           top="<table><tr><td colspan=3>{citation}</td></tr><tr><td>Dinesh Gandhirajan</td><td>…</td><td>Appellant</td></tr>"
                "<tr><td>Vs.</td><td></td></tr><tr><td>Meadow Roads</td><td>…Respondent</td></tr></table><p>{day}</p>"),
     Report("a word between the parties that only their roles explain", "ESHA GANDHIRAJAN v. MEADOW ROADS",
            "[1932] AC 9562", "House of Lords", (1932, 5, 26),
@@ -272,6 +272,8 @@ CASES = (
                "<p>BY ADV. SRI. R. RAO</p><p>Vs.</p><p>RESPONDENT/S:</p><p>THE COLLECTOR<br>DEVPURA</p><p>{day}</p>"),
     Report("a sign leads to a later case", "Kiran Gandhirajan v. State of Assam", "(2011) 51 SCC 940",
            **above("<p>⚠ (2016) 49 SCC 89</p>")),
+    Report("the day behind the parties", "Hema Mirajdar v. State of Assam", "(2011) 51 SCC 942",
+           top="<h1>{title} on {day}</h1><p>{citation}</p><p>{court}</p>"),
     Report("an arrow leads to a later case", "Lalit Gandhirajan v. State of Assam", "(2011) 51 SCC 941",
            row="<p>{court}, {day}</p>", top=below_title("<p><span>↩</span> (2016) 49 SCC 90</p>")),
 )

@@ -86,7 +86,7 @@ export function factsOf(about, title, address) {
   // A party can be a court.
   const single = [...likely, ...own].filter((text) => !wording.parties.test(text)).flatMap(factsIn);
   const court = labelled(wording.labels.court) ||
-    single.find(isCourt)?.replace(wording.inThe, "").replace(/[\s(./–—-]+$/, "") || "";
+    single.find(isCourt)?.replace(wording.inThe, "").replace(/^[\s(,./–—-]+|[\s(./–—-]+$/g, "") || "";
   // Such as "Notes" among the page's tools
   const isLink = (text) => lines.some(({ block }) =>
     [...block.querySelectorAll("a")].some((link) => tidy(link.textContent) === text));
@@ -106,6 +106,8 @@ export function factsOf(about, title, address) {
   };
 }
 
-/** A title as far as it names the parties, without the citation that may follow. */
+const DAY_BEHIND = new RegExp(` on (${DATE.source})\\W*$`, "i");
+
+/** A title as far as it names the parties, without the citation or the day that may follow. */
 export const partiesIn = (title) =>
-  title.split(citationsIn(title)[0] ?? "\n")[0].replace(/[\s,:;([–—-]+$/, "") || title;
+  title.split(citationsIn(title)[0] ?? "\n")[0].replace(DAY_BEHIND, "").replace(/[\s,:;([–—-]+$/, "") || title;
