@@ -528,13 +528,14 @@ TEST_F(ResearchScript, FindsItsWayInAnotherLayout) {
 TEST_F(ResearchScript, FindsEveryResultWhereNoneHasAnElementOfItsOwn) {
   site.pages[kResults] = kSite + "results_without_rows.html";
   for (const std::string layout :
-       {"headings", "courts", "excerpts", "terms", "rows", "tables", "breaks", "lines"}) {
+       {"headings", "courts", "above", "excerpts", "terms", "rows", "tables", "breaks", "lines"}) {
     open(kResults + "?layout=" + layout);
     EXPECT_EQ(ask("SCC_APPLY_SORT", {{"sortOrder", "relevance"}}), Json::object()) << layout;
     const auto answer = ask("SCC_EXTRACT_RESULTS", {{"query", "breach"}});
     EXPECT_EQ(answer["items"].size(), 4U) << layout;
     std::vector<std::string> verified;
     for (const auto& match : answer["resultConsolidation"]["matches"]) {
+      EXPECT_EQ(match["metadata"]["court"], "Supreme Court of India") << layout;
       if (match["metadata"]["identity"]["verified"] == true) verified.push_back(match["citation"]);
     }
     EXPECT_EQ(verified, (std::vector<std::string>{"(2019) 4 SCC 501", "(2019) 4 SCC 502", "(2019) 4 SCC 503",
