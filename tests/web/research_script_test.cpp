@@ -352,6 +352,8 @@ TEST_F(ResearchScript, QuotesWhatIsSpelledOtherwise) {
   for (const auto& [words, said] : std::initializer_list<std::pair<const char*, const char*>>{
            {"498A", "He was charged under Section 498-A of the Code."},
            {"498-A", "He was charged under Section 498A of the Code."},
+           {"25-F", "It was done against Section 25F of the Act."},
+           {"CrPC", "It was asked for under the Cr.P.C. by his wife."},
            {"FIR", "The F.I.R. was lodged on the day after the fire."},
            {"I.P.C.", "He was charged under Section 302 IPC and acquitted."},
            {"S.138", "The complaint was made under Section 138 of the Act."},
@@ -400,6 +402,9 @@ TEST_F(ResearchScript, TellsByWordsWhetherAListWithoutACountIsOneOfResults) {
   }
   EXPECT_FALSE(has({{"query", "heron"}, {"positiveTerms", {"leases"}}}));
   EXPECT_TRUE(has({{"query", "heron"}, {"includeSynonyms", true}}));
+  inSite("document.querySelector('h1').textContent = '1 result'");
+  EXPECT_TRUE(has({{"query", "heron"}}));
+  inSite("document.querySelector('h1').textContent = 'Judgments'");
   std::ofstream(page, std::ios::app) << "<p>Log in to read the full judgment.</p>";
   EXPECT_TRUE(has({{"query", "heron"}}));
 }

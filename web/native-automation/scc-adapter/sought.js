@@ -6,9 +6,9 @@ import { tidy } from "./text.js";
 // How many paragraphs a request gets that leaves it open.
 const USUAL_MATCHES = 10;
 
-/** Reports print "workmen’s" with a sign that nobody types, and "F.I.R." for "FIR". */
+/** Reports print "workmen’s" with a sign that nobody types, and "F.I.R." for "FIR" or "Cr.P.C." for "CrPC". */
 const typed = (text) => text.toLowerCase().replace(/[\u2018\u2019\u02bc]/g, "'")
-  .replace(/(?<=(?<!\p{L})\p{L})\. ?(?=\p{L}(?!\p{L}))/gu, "");
+  .replace(/(?<=(?<!\p{L})\p{L}{1,2})\. ?(?=\p{L}(?!\p{L}))/gu, "");
 /** The same for "498A" and "498-A". */
 const joined = (text) => typed(text).replace(/[-\u2010-\u2014]/g, "");
 
@@ -18,7 +18,11 @@ function wordsSought({ query = "", searchMode, positiveTerms }) {
   const operators = searchMode === "boolean" ? /\b(and|or|near(\/\d+)?)\b|\bnot \S+/g : /$^/;
   const text = typed(query).replace(operators, " ");
   if (searchMode === "phrase") return [tidy(text.replace(/"/g, ""))];
-  return [...text.matchAll(/"([^"]+)"|([\p{L}\p{M}\p{N}]{3,})/gu)].map(([, phrase, word]) => phrase ?? word);
+  const wordsIn = (some) =>
+    [...some.matchAll(/"([^"]+)"|([\p{L}\p{M}\p{N}]{3,})/gu)].map(([, phrase, word]) => phrase ?? word);
+  const words = wordsIn(text);
+  // "25-F" has no word of such a length.
+  return words.length ? words : wordsIn(joined(text));
 }
 
 /** Paragraphs with only line breaks between them share a block, which can be long. */

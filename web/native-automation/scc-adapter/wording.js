@@ -73,8 +73,9 @@ export const wording = {
     /\bno data (available|found)\b/),
   // Beside it, "No documents" is said of something else, such as a folder.
   someResults: /(?<![\d,.])[1-9][\d,]* (results|records|hits)\b(?! ?(\/|per|an?|selected|saved|marked)\b)/i,
-  // Other ways to say that there are some, such as "120 judgments found" or "Showing 1–25 of 120"
+  // Other ways to say that there are some, such as "1 result", "120 judgments found" or "Showing 1–25 of 120"
   countOfResults: any(
+    /^(found )?1 (result|record|hit|match|entry|document|judge?ment|case)\b(?!.{0,3} ?(\/|per|selected|saved|marked)\b)/,
     /(?<![\d,.])[1-9][\d,]* (\w+ )?(documents|judge?ments|cases|matches|entries) (\w+ )?found\b/,
     /\bfound:? (?!0)\d|\b(results|hits|records|documents|judge?ments|cases)( found)? ?[:(] ?(?!0)\d/,
     /\b(showing|displaying|results|documents|judge?ments|cases)\b.{0,20}\bof (?!0)\d/),
