@@ -137,6 +137,11 @@ with the lease.
 <h3>INDEX</h3><table><tr><td>1.</td><td>Whether the usufruct was let</td><td>2</td></tr>
 <tr><td>2.</td><td>Whether the usufruct has ended</td><td>4</td></tr></table>""" + numbered(
         "Leave granted.", "The usufruct ends with the lease.", "The appeal fails.")),
+    ("numbers of pages in the middle of sentences", """
+<p>JUDGMENT</p><p>1. The usufruct was let by the father of the</p><p>- 2 -</p><p>tenant, and it was let for as many years as the</p>
+<p>3</p><p>owner might live.</p><p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>""",
+     ("1", "The usufruct was let by the father of the tenant, and it was let for as many years as the owner might live."),
+     HELD),
 )
 
 NUMBERS = (

@@ -48,14 +48,20 @@ function isCut(last, { text, block }) {
     (/[\p{L}\p{N},.]$/u.test(last.text) && isProse(last.text) && !wording.delivered.test(last.text));
 }
 
+/** Whether a number alone on its line is that of a page, because a sentence goes on below it in the middle. */
+const isPageNumber = ({ text, block }, last, next) => /^\d{1,4}$/.test(text) && !block.closest("tr") &&
+  /^\p{Ll}/u.test(next?.text) && isCut(last, next);
+
 /** The texts of a document, each as long as its block goes on. */
 export function blocksOf(root) {
+  const lines = linesOf(root, textFilter(root), root.childNodes, isPageMark);
   const blocks = [];
   let mark = null;
-  for (const line of linesOf(root, textFilter(root), root.childNodes, isPageMark)) {
+  for (const [index, line] of lines.entries()) {
     const { text, block } = line;
     const last = blocks.at(-1);
-    if (wording.pageMark.test(text) && (line.breaks || last?.end !== block)) {
+    const tellsPage = wording.pageMark.test(text) || isPageNumber(line, last, lines[index + 1]);
+    if (tellsPage && (line.breaks || last?.end !== block)) {
       mark = line;
       continue;
     }

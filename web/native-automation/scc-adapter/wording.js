@@ -218,8 +218,10 @@ export const wording = {
   unfold: any(
     /^\W*((read|show|see|view) (more|on|all|the rest)|more|expand|continue( reading)?)\W*$/,
     /^\W*((read|show|see|view) )?(the )?(full|whole|complete) (text|paragraph|judge?ment|order)\W*$/),
-  // Where a page of the printed volume begins, or that of a certified copy, as in "RFA 12/2016 Page 1 of 3"
-  pageMark: /^\W*page( no\.?)?: ?\d{1,5}\W*$|^(.{2,40}\d( of |\/)\d{4}\W*)?page \d+ of \d+\W*$/i,
+  // Where a page of the printed volume begins, or that of a certified copy, as in "RFA 12/2016 Page 1 of 3" or "- 2 -"
+  pageMark: any(
+    /^\W*page( no\.?)?: ?\d{1,5}\W*$/,
+    /^(.{2,40}\d( of |\/)\d{4}\W*)?page \d+ of \d+\W*$|^[-–—] ?\d{1,4} ?[-–—]$/),
   notice: /^(©|copyright (©|\(c\)|\d{4}|scc\b)|subscribe to|please (login|log in|sign in))/i,
   // Not in a sentence: whoever lets land can do so with all rights reserved.
   rights: /^copyright\b|\ball rights reserved\b/i,
