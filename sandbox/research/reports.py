@@ -245,6 +245,12 @@ CASES = (
                "<p>Orchard v. Overseers (1869) L. R. 95 Ex. 91 approved.</p>",
            text="<p>1932. May 26.</p><p>LORD RAO. My Lords, the usufruct ends with the lease.</p>",
            told=(("", "LORD RAO. My Lords, the usufruct ends with the lease."),)),
+    Report("addresses and lawyers on either side of \"and\"", "SRI. IRFAN MIRAJDAR v. STATE OF MYSORE", "2021 SCC Kar 9127",
+           "Mysore High Court", (2021, 12, 14),
+           top="<p>{citation}</p><p>IN THE {court}</p><p>DATED THIS THE {day}</p><p>BETWEEN:</p>"
+               "<p>SRI. IRFAN MIRAJDAR<br>R/AT NO.22, DEVPURA</p><p>... PETITIONER</p><p>(BY SRI. R. RAO, ADVOCATE)</p>"
+               "<p>AND:</p><p>STATE OF MYSORE<br>BY DEVPURA POLICE<br>REPRESENTED BY SPP.</p><p>... RESPONDENT</p>"
+               "<p>THIS PETITION COMING ON FOR ORDERS THIS DAY, THE COURT MADE THE FOLLOWING:</p>"),
     Report("a volume of a year", "Farida Gandhirajan v. State of Punjab", "(1995-3) 911 PLR 9112",
            "Punjab High Court", row="<p>{citation}</p><p>{court} / {day}</p>"),
     Report("a volume before the year", "Girish Gandhirajan v. State of Punjab", "AIR (33) 1946 All 9123",

@@ -141,7 +141,9 @@ function firstParty(lines, versus) {
 /** Parties can stand on lines of their own, with "versus" between them, or "and" if their roles are told. */
 function joinParties(lines) {
   const at = lines.findIndex(({ text }, place) => wording.versus.test(text) ||
-    (/^\W*and\W*$/i.test(text) && roleIn(lines[place - 1]) && lines.slice(place + 1, place + 3).some(roleIn)));
+    // Addresses and lawyers can stand between them and their roles.
+    (/^\W*and\W*$/i.test(text) && lines.slice(Math.max(0, place - 3), place).some(roleIn) &&
+      lines.slice(place + 1, place + 8).some(roleIn)));
   if (at < 1 || at + 1 === lines.length) return lines;
   const first = firstParty(lines, at);
   const second = isLabel(lines[at + 1]) && lines[at + 2] ? at + 2 : at + 1;

@@ -14,22 +14,14 @@ import { isSought, matchingParagraphs } from "./sought.js";
 const USUAL_DOCUMENTS = 10;
 const MORE_DOCUMENTS = 10;
 
-/** What tells one court from another, as in "Delhi High Court" and "High Court of Delhi". */
-const ownWords = (court) => (court.toLowerCase().match(/\p{L}{3,}/gu) ?? [])
-  .filter((word) => !["the", "high", "court"].includes(word));
-
-/**
- * Lists can name a case by another one's citation, give the day on which it was heard, and have the court of the next
- * one below it: the judgement knows.
- */
+/** Lists can name a case by another one's citation, or give the day on which it was heard: the judgement knows. */
 function correctedBy(read, entry) {
   const isListed = sameParties(entry.title, read.title) || Boolean(dayIn(read, entry.date));
   const isNamed = keysOf(entry.citation).some((key) => ownKeys(read).includes(key));
-  const isItsCourt = !read.court || ownWords(read.court).some((word) => ownWords(entry.court).includes(word));
   return {
     citation: isNamed || !isListed || !read.citation ? entry.citation : read.citation,
     date: !isListed || !read.date || isSameDay(entry.date, read.date) ? entry.date : read.date,
-    court: entry.court && (!isListed || isItsCourt) ? entry.court : read.court,
+    court: entry.court || read.court,
   };
 }
 

@@ -148,6 +148,8 @@ export async function readResults() {
     const citation = facts.citation || (facts.doubtful[0] ?? "");
     const marked = Object.values(title.dataset).find((value) => /\d/.test(value));
     const doi = facts.documentId || ids[index] || marked || citationKey(citation);
-    return { ...facts, citation, doi, link: links[index], title: nameOf(title), rank: index + 1, open: title, list };
+    // Without an element of its own, a row can end with the court of the next one: the judgement knows its own.
+    const court = row.length > 1 ? "" : facts.court;
+    return { ...facts, citation, court, doi, link: links[index], title: nameOf(title), rank: index + 1, open: title, list };
   });
 }

@@ -139,7 +139,7 @@ export const wording = {
     "(?=[^·•;]*\\||( also| up)* ?(by|in|on|to|with|from)\\b|\\W*$)|\\b(from|against|arising|impugned)\\b", "i"),
   inThe: /^\W*(in|before) the /i,
   leadsOn: /(\b(by|in|on|to|with|from|also)( the)?|:)\W*$/i,
-  court: /\b(court(?! (name|no|date|fees?)\b)|tribunal|commission|board|authority|privy council|house of lords)\b/i,
+  court: /\b(court(?! (name|no|date|fees?|made|passed|delivered)\b)|tribunal|commission|board|authority|privy council|house of lords)\b/i,
   caseNumber: any(
     /\b(appeal|petition|suit|application|case|reference|writ|slp|w\.?p\.?)\b.*\bno\b.*\d/,
     /\bno\.?\s*\d+.*\bof\s+\d{4}/),
