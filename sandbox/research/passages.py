@@ -138,13 +138,18 @@ with the lease.
 <tr><td>2.</td><td>Whether the usufruct has ended</td><td>4</td></tr></table>""" + numbered(
         "Leave granted.", "The usufruct ends with the lease.", "The appeal fails.")),
     ("numbers of pages in the middle of sentences", """
-<p>JUDGMENT</p><p>1. The usufruct was let by the father of the</p><p>- 2 -</p><p>tenant, and it was let for as many years as the</p>
-<p>3</p><p>owner might live.</p><p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>""",
-     ("1", "The usufruct was let by the father of the tenant, and it was let for as many years as the owner might live."),
+<p>JUDGMENT</p><p>1. The usufruct was let by the father of the</p><p>- 2 -</p>
+<p>tenant, and it was let for as many years as the</p><p>3</p><p>owner might live.</p><p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>""",
+     ("1", "The usufruct was let by the father of the tenant, and it was let for as many years as the owner might "
+      "live."),
      HELD),
 )
 
 NUMBERS = (
+    ("footnotes with numbers like those of paragraphs", """
+<h2>Judgment</h2><p>1. The land was let<sup><a href="#n1">1</a></sup> with its usufruct.</p>
+<p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p><p id="n1">1. For a year.</p>""",
+     ("1", "The land was let¹ with its usufruct."), HELD),
     ("a quotation with the number that comes next", """
 <h2>Judgment</h2><p>1. In an earlier case this Court said:</p>
 <blockquote><p>2. The usufruct outlives the lease of the land.</p></blockquote>

@@ -237,7 +237,8 @@ CASES = (
            "</p><p>versus</p><p>Union of India ..... Respondent<br>Through: Ms. M. Rao, Adv.</p><p>{day}</p>"),
     Report("roles in cells of their own", "Dinesh Gandhirajan v. Meadow Roads", "2020 SCC NCLAT 9445",
            "Company Law Tribunal",
-           top="<table><tr><td colspan=3>{citation}</td></tr><tr><td>Dinesh Gandhirajan</td><td>…</td><td>Appellant</td></tr>"
+           top="<table><tr><td colspan=3>{citation}</td></tr>"
+               "<tr><td>Dinesh Gandhirajan</td><td>…</td><td>Appellant</td></tr>"
                "<tr><td>Vs.</td><td></td></tr><tr><td>Meadow Roads</td><td>…Respondent</td></tr></table><p>{day}</p>"),
     Report("a word between the parties that only their roles explain", "ESHA GANDHIRAJAN v. MEADOW ROADS",
            "[1932] AC 9562", "House of Lords", (1932, 5, 26),
@@ -245,8 +246,8 @@ CASES = (
                "<p>Orchard v. Overseers (1869) L. R. 95 Ex. 91 approved.</p>",
            text="<p>1932. May 26.</p><p>LORD RAO. My Lords, the usufruct ends with the lease.</p>",
            told=(("", "LORD RAO. My Lords, the usufruct ends with the lease."),)),
-    Report("addresses and lawyers on either side of \"and\"", "SRI. IRFAN MIRAJDAR v. STATE OF MYSORE", "2021 SCC Kar 9127",
-           "Mysore High Court", (2021, 12, 14),
+    Report("lawyers and addresses beside an \"and\"", "SRI. IRFAN MIRAJDAR v. STATE OF MYSORE",
+           "2021 SCC Kar 9127", "Mysore High Court", (2021, 12, 14),
            top="<p>{citation}</p><p>IN THE {court}</p><p>DATED THIS THE {day}</p><p>BETWEEN:</p>"
                "<p>SRI. IRFAN MIRAJDAR<br>R/AT NO.22, DEVPURA</p><p>... PETITIONER</p><p>(BY SRI. R. RAO, ADVOCATE)</p>"
                "<p>AND:</p><p>STATE OF MYSORE<br>BY DEVPURA POLICE<br>REPRESENTED BY SPP.</p><p>... RESPONDENT</p>"

@@ -1,7 +1,7 @@
 // Takes a document apart, whether it is on screen or was only fetched.
 
 import { wording } from "./wording.js";
-import { isProse, tidy } from "./text.js";
+import { isProse, isRaised, tidy } from "./text.js";
 import { citationsIn, datesIn, withoutCitations } from "./citations.js";
 import { factsOf, ownPart, partiesIn } from "./facts.js";
 import { leadsToName } from "./doubt.js";
@@ -39,6 +39,17 @@ function quotationReader(quotations) {
 const isNotice = ({ text, block }) => text.length <= 200 && !OPENS_QUOTATION.test(text) && !block.closest(QUOTATIONS) &&
   (wording.notice.test(text) || (wording.rights.test(text) && !isProse(text)));
 
+/** Tells whether a text is a footnote to which a sign above it leads. Its number is no paragraph's. */
+function footnoteFilter(root) {
+  const notes = new Set();
+  for (const link of root.querySelectorAll("a[href^='#']:not([href='#'])")) {
+    const note = root.querySelector(`#${CSS.escape(link.hash.slice(1))}`);
+    const isSign = isRaised(link) || link.closest("sup") || link.querySelector("sup");
+    if (note && isSign && link.compareDocumentPosition(note) === Node.DOCUMENT_POSITION_FOLLOWING) notes.add(note);
+  }
+  return ({ block }) => [...notes].some((note) => note.contains(block));
+}
+
 /** The place of the last party above a judgement. On either side of "versus" they can have numbers. */
 function lastParty(blocks) {
   let place = blocks.findIndex(({ text }) => wording.versus.test(text) || text.length >= 250);
@@ -47,8 +58,11 @@ function lastParty(blocks) {
   return place;
 }
 
+/** Dots alone can lead from a party to its role. */
+const saysSomething = ({ text }) => /[\p{L}\p{N}]/u.test(text);
+
 /** Takes a document apart: what its top says, then its paragraphs, each with the section it belongs to. */
-function partsOf(blocks) {
+function partsOf(blocks, isFootnote) {
   const top = [];
   const paragraphs = [];
   const open = [];  // The sections, the outermost first.
@@ -73,7 +87,8 @@ function partsOf(blocks) {
       const isAlone = [...row?.cells ?? []].filter((cell) => tidy(cell.textContent)).length <= 2;
       beside = isAlone ? { number: parseInt(text, 10), row } : null;
     } else if (!isNotice(each)) {
-      const mark = isQuoted(each) || rankOf(each) ? null : numberOf(each, blocks[index - 1], beside);
+      const isOther = isQuoted(each) || rankOf(each) || isFootnote(each);
+      const mark = isOther ? null : numberOf(each, blocks[index - 1], beside);
       beside = null;
       const isLong = withoutCitations(text).length >= 250;
       const tellsPlace = wording.headnote.test(text);
@@ -86,8 +101,7 @@ function partsOf(blocks) {
       const { section, isAssumed } = open.at(-1) ?? {};
       const kind = section ?? (isHeadnote && "headnote");
       if (kind) paragraphs.push({ kind, text, block, mark, isAssumed });
-      // Dots alone can lead from a party to its role.
-      else if (!isLong) top.push(...(rankOf(each) ? [each] : each.lines).filter((line) => /[\p{L}\p{N}]/u.test(line.text)));
+      else if (!isLong) top.push(...(rankOf(each) ? [each] : each.lines).filter(saysSomething));
     }
   }
   return { top, paragraphs: withHeadnotes(paragraphs) };
@@ -111,7 +125,7 @@ function withHeadnotes(paragraphs) {
 }
 
 export function readDocument(root) {
-  const { top, paragraphs } = partsOf(blocksOf(root));
+  const { top, paragraphs } = partsOf(blocksOf(root), footnoteFilter(root));
   const read = numbered(paragraphs).filter(({ kind }) => kind !== "other");
   return { ...describe(joinParties(top), paragraphs), top: top.map(({ text }) => text), paragraphs: read };
 }

@@ -150,6 +150,7 @@ export async function readResults() {
     const doi = facts.documentId || ids[index] || marked || citationKey(citation);
     // Without an element of its own, a row can end with the court of the next one: the judgement knows its own.
     const court = row.length > 1 ? "" : facts.court;
-    return { ...facts, citation, court, doi, link: links[index], title: nameOf(title), rank: index + 1, open: title, list };
+    const entry = { title: nameOf(title), link: links[index], rank: index + 1, open: title, list };
+    return { ...facts, ...entry, citation, court, doi };
   });
 }

@@ -42,7 +42,7 @@ function goesOn({ text, block }, element) {
 }
 
 /** The sign of a footnote, which would else join the number before it. */
-function isRaised(element) {
+export function isRaised(element) {
   const isSign = element.matches("a[href^='#']") && /^\[?\d{1,3}\]?$/.test(element.textContent);
   return element.matches("sup") || element.style?.verticalAlign === "super" ||
     (isSign && /[\p{L}\d]$/u.test(element.previousSibling?.data ?? ""));

@@ -75,7 +75,7 @@ export const wording = {
   someResults: /(?<![\d,.])[1-9][\d,]* (results|records|hits)\b(?! ?(\/|per|an?|selected|saved|marked)\b)/i,
   // Other ways to say that there are some, such as "1 result", "120 judgments found" or "Showing 1–25 of 120"
   countOfResults: any(
-    /^(found )?1 (result|record|hit|match|entry|document|judge?ment|case)\b(?!.{0,3} ?(\/|per|selected|saved|marked)\b)/,
+    /^(found )?1 (result|record|hit|match|entry|document|judge?ment|case)\b(?!.{0,4}\b(per|selected|saved|marked)\b)/,
     /(?<![\d,.])[1-9][\d,]* (\w+ )?(documents|judge?ments|cases|matches|entries) (\w+ )?found\b/,
     /\bfound:? (?!0)\d|\b(results|hits|records|documents|judge?ments|cases)( found)? ?[:(] ?(?!0)\d/,
     /\b(showing|displaying|results|documents|judge?ments|cases)\b.{0,20}\bof (?!0)\d/),
@@ -139,7 +139,9 @@ export const wording = {
     "(?=[^·•;]*\\||( also| up)* ?(by|in|on|to|with|from)\\b|\\W*$)|\\b(from|against|arising|impugned)\\b", "i"),
   inThe: /^\W*(in|before) the /i,
   leadsOn: /(\b(by|in|on|to|with|from|also)( the)?|:)\W*$/i,
-  court: /\b(court(?! (name|no|date|fees?|made|passed|delivered)\b)|tribunal|commission|board|authority|privy council|house of lords)\b/i,
+  court: any(
+    /\bcourt\b(?! (name|no|date|fees?|made|passed|delivered)\b)/,
+    /\b(tribunal|commission|board|authority|privy council|house of lords)\b/),
   caseNumber: any(
     /\b(appeal|petition|suit|application|case|reference|writ|slp|w\.?p\.?)\b.*\bno\b.*\d/,
     /\bno\.?\s*\d+.*\bof\s+\d{4}/),
@@ -206,7 +208,8 @@ export const wording = {
   // The same on a line of its own
   speaker: any(
     /^(\(per: )?[^—–:]{2,60}(, ?| )(a\.? ?)?(c\.? ?)?jj?\b\.?(i\b)?\.? ?(\([^)]*\))?\W*$/,
-    /^[^—–:]{2,60}, ?(((judicial|technical|accountant|presiding) )?(member|president|chairman)|[aj]\.?m)\b ?(\([^)]*\))?\W*$/,
+    new RegExp("^[^—–:]{2,60}, ?(((judicial|technical|accountant|presiding) )?(member|president|chairman)|[aj]\\.?m)\\b" +
+      " ?(\\([^)]*\\))?\\W*$"),
     /^(per )?(the )?(hon\W?ble )?(mrs?\.? |ms\.? |dr\.? )?(justice|lord|lady) [^—–:]{2,40}\W*$/),
   // Not the first to speak
   joining: /\bI (\w+ )?(agree|concur|differ|regret)\b|\bmy (lord|learned) (the )?(brother|sister|chief)\b/i,
