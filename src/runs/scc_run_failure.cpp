@@ -30,6 +30,7 @@ std::string_view causeOfStep(const std::exception_ptr& failure, bool signingIn) 
   } catch (const SCCLoginNeeded&) {
     return signingIn ? "login needed" : "parser_changed";
   } catch (const DesktopFailure& refused) {
+    if (refused.kind() == DesktopFailure::Kind::cancelled) return "search interrupted";
     if (refused.kind() != DesktopFailure::Kind::manual) return kRefused;
     return signingIn ? "auth_required" : "parser_changed";
   } catch (const HttpFailure& unanswered) {

@@ -85,6 +85,8 @@ TEST(SccRunFailure, EachLeadsToItsStatusAndText) {
       {manual, running, "parser_changed", Status::failed, kSkippable},
       {by(DesktopFailure::timeout()), running, "automation_failed", Status::failed, kSkippable},
       {by(DesktopFailure::timeout()), unplanned, "automation_failed", Status::failed, kOther},
+      {by(DesktopFailure::cancelled()), running, "automation_failed", Status::failed,
+       "This search was interrupted in the research browser. Resume to search again, or skip it."},
       {by(HttpFailure(HttpFailure::Kind::timedOut)), running, "network_error", Status::paused, kServiceAway},
       {by(HttpFailure(HttpFailure::Kind::timedOut)), signingIn, "network_error", Status::paused,
        "SCC Online does not answer. The search will resume when it does."},

@@ -342,6 +342,17 @@ TEST_F(ResearchScript, GivesNoPlaceOfAJudgementToAnArticle) {
   };
   EXPECT_EQ(found("?count=8&articles=5"), (std::vector<std::string>{"VD-1006", "VD-1007"}));
   EXPECT_EQ(found("?count=3&articles=3"), std::vector<std::string>{}) << "That is no failure.";
+
+  const TemporaryFolder folder;
+  const auto page = folder.path() / "page";
+  std::ofstream(page) << "<a href='#'>Log out</a><h1>1 result</h1><ol><li><h3><a href='NoteView.aspx?doc=7'>"
+                         "On Notices</a></h3><p>(2021) 4 SCC J-12</p><p>3 May 2021</p><p>Article</p></ol>";
+  site.pages[kResults] = page;
+  site.pages["/Members/NoteView.aspx"] = kSite + "citation.html";  // No document.
+  open(kResults);
+  const auto answer = ask("SCC_EXTRACT_RESULTS", {{"query", "breach"}});
+  EXPECT_EQ(answer["items"].size(), 1U);
+  EXPECT_FALSE(answer.contains("warnings")) << "No judgement is left out.";
 }
 
 TEST_F(ResearchScript, QuotesWhatIsSpelledOtherwise) {

@@ -71,7 +71,8 @@ function findOf(entry, read, options, finds) {
   const { list } = entry;
   if (!read) {
     const isOther = isNoJudgement(entry, read);
-    return { list, isOther, takesPlace: !isOther, isSought: isOther, warnings: [`SCC did not show "${entry.title}".`] };
+    const warnings = isOther ? [] : [`SCC did not show "${entry.title}".`];
+    return { list, isOther, takesPlace: !isOther, isSought: isOther, warnings };
   }
   const match = matchOf(entry, read, options);
   const { key, verified } = match.metadata.identity;
