@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "browser/scc_operations.h"
+#include "core/desktop_failure.h"
 #include "core/identifiers.h"
 #include "research/capture_record.h"
 #include "research/record_fields.h"
@@ -12,6 +13,8 @@ namespace velmor {
 namespace {
 
 constexpr auto kNoResults = "SCC found no matching document.";
+/// In place of the words that a person searched for on the site itself: the site doesn't tell them.
+constexpr auto kUnknownWords = "SCC results";
 
 bool isFlag(const Json& found, const char* key, bool value) { return optionalFlag(found, key) == value; }
 bool hasWarnings(const Json& found) { return !textsAt(found, "warnings").empty(); }
@@ -91,12 +94,16 @@ Task<Json> SCCManualResearch::facets(OfflineAccount account) {
 
 Task<> SCCManualResearch::saveFilteredResults(std::string query, Json options, OfflineAccount account) {
   const auto tab = with_.state.tabs.active();
-  // Without a search of ours the person has searched on the site itself, for nobody knows what.
-  const auto before = tab && !tab->search.is_null() ? tab->search : requestFor(query, Json::object());
+  // The site may have taken the results away meanwhile.
+  const bool areThere = with_.pages.isResultsPageReady();
+  const bool areOurs = tab && !tab->search.is_null();
+  const auto before = areOurs ? tab->search : requestFor(areThere ? kUnknownWords : query, Json::object());
   query = before["query"].get<std::string>();
   const auto request = requestFor(query, options);
-  // The site may have taken the results away meanwhile.
-  if (!with_.pages.isResultsPageReady() || essenceOf(request) != essenceOf(before)) {
+  if (!areThere || essenceOf(request) != essenceOf(before)) {
+    if (areThere && !areOurs) {
+      throw DesktopFailure::manual("To search with these options, type your words above, then press Search.");
+    }
     co_return co_await search(std::move(query), std::move(options), account);
   }
 
@@ -107,10 +114,10 @@ Task<> SCCManualResearch::saveFilteredResults(std::string query, Json options, O
   if (request["facetPaths"].empty()) {
     co_await with_.pages.send("SCC_APPLY_FACETS", {{"facetPaths", Json::array()}}, manual.holder());
   }
-  if (sorts(before) && !sorts(request)) {
+  if ((!areOurs || sorts(before)) && !sorts(request)) {
     co_await with_.pages.send("SCC_APPLY_SORT", {{"sortOrder", "relevance"}}, manual.holder());
   }
-  tab->search = request;
+  if (areOurs) tab->search = request;
   const auto found = co_await site_.search.extractResults(request, manual.holder());
   co_await save(found, std::move(query), manual.holder());
   with_.window.say(hasNoResults(found) ? kNoResults
