@@ -44,7 +44,6 @@ bool hasNoResults(const Json& found) {
 
 std::string outcomeOf(const Json& found) {
   if (isFlag(found, "found", false)) return "SCC found no matching citation.";
-  if (hasNoResults(found)) return kNoResults;
   if (isFlag(found, "truncated", true)) {
     return "Saved for offline reading. This capture is limited to 30,000 characters or 400 paragraphs.";
   }
@@ -66,8 +65,10 @@ Task<> SCCManualResearch::search(std::string query, Json options, OfflineAccount
     with_.state.tabs.active()->search = request;
     co_return co_await site_.search.extractResults(request, manual.holder());
   });
-  co_await save(found, std::move(query), manual.holder());
-  with_.window.say(outcomeOf(found));
+  co_await save(found, query, manual.holder());
+  // The field may hold the next words already, and those may well be found.
+  with_.window.say(hasNoResults(found) ? "Your search for “" + query + "” found no matching document."
+                                       : outcomeOf(found));
 }
 
 Task<> SCCManualResearch::findCitation(std::string citation, OfflineAccount account) {

@@ -190,7 +190,7 @@ TEST_F(ResearchBrowser, SearchesForWhatTheOptionsSay) {
   press("Save PDF");
   sees("Open the judgement full screen on SCC before saving its PDF.");
   press("Search");
-  sees("SCC found no matching document.");
+  sees("Your search for “zeppelin” found no matching document.");
 
   // What was searched for on the site itself isn't what the field says.
   pressOnSite("Keyword Search");
