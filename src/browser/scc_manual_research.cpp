@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "browser/scc_operations.h"
+#include "core/desktop_failure.h"
 #include "core/identifiers.h"
 #include "research/capture_record.h"
 #include "research/record_fields.h"
@@ -12,6 +13,8 @@ namespace velmor {
 namespace {
 
 constexpr auto kNoResults = "SCC found no matching document.";
+/// In place of the words that a person searched for on the site itself: the site doesn't tell them.
+constexpr auto kUnknownWords = "SCC results";
 
 bool isFlag(const Json& found, const char* key, bool value) { return optionalFlag(found, key) == value; }
 bool hasWarnings(const Json& found) { return !textsAt(found, "warnings").empty(); }
@@ -41,7 +44,6 @@ bool hasNoResults(const Json& found) {
 
 std::string outcomeOf(const Json& found) {
   if (isFlag(found, "found", false)) return "SCC found no matching citation.";
-  if (hasNoResults(found)) return kNoResults;
   if (isFlag(found, "truncated", true)) {
     return "Saved for offline reading. This capture is limited to 30,000 characters or 400 paragraphs.";
   }
@@ -63,8 +65,10 @@ Task<> SCCManualResearch::search(std::string query, Json options, OfflineAccount
     with_.state.tabs.active()->search = request;
     co_return co_await site_.search.extractResults(request, manual.holder());
   });
-  co_await save(found, std::move(query), manual.holder());
-  with_.window.say(outcomeOf(found));
+  co_await save(found, query, manual.holder());
+  // The field may hold the next words already, and those may well be found.
+  with_.window.say(hasNoResults(found) ? "Your search for “" + query + "” found no matching document."
+                                       : outcomeOf(found));
 }
 
 Task<> SCCManualResearch::findCitation(std::string citation, OfflineAccount account) {
@@ -91,12 +95,16 @@ Task<Json> SCCManualResearch::facets(OfflineAccount account) {
 
 Task<> SCCManualResearch::saveFilteredResults(std::string query, Json options, OfflineAccount account) {
   const auto tab = with_.state.tabs.active();
-  // Without a search of ours the person has searched on the site itself, for nobody knows what.
-  const auto before = tab && !tab->search.is_null() ? tab->search : requestFor(query, Json::object());
+  // The site may have taken the results away meanwhile.
+  const bool areThere = with_.pages.isResultsPageReady();
+  const bool areOurs = tab && !tab->search.is_null();
+  const auto before = areOurs ? tab->search : requestFor(areThere ? kUnknownWords : query, Json::object());
   query = before["query"].get<std::string>();
   const auto request = requestFor(query, options);
-  // The site may have taken the results away meanwhile.
-  if (!with_.pages.isResultsPageReady() || essenceOf(request) != essenceOf(before)) {
+  if (!areThere || essenceOf(request) != essenceOf(before)) {
+    if (areThere && !areOurs) {
+      throw DesktopFailure::manual("To search with these options, type your words above, then press Search.");
+    }
     co_return co_await search(std::move(query), std::move(options), account);
   }
 
@@ -107,10 +115,10 @@ Task<> SCCManualResearch::saveFilteredResults(std::string query, Json options, O
   if (request["facetPaths"].empty()) {
     co_await with_.pages.send("SCC_APPLY_FACETS", {{"facetPaths", Json::array()}}, manual.holder());
   }
-  if (sorts(before) && !sorts(request)) {
+  if ((!areOurs || sorts(before)) && !sorts(request)) {
     co_await with_.pages.send("SCC_APPLY_SORT", {{"sortOrder", "relevance"}}, manual.holder());
   }
-  tab->search = request;
+  if (areOurs) tab->search = request;
   const auto found = co_await site_.search.extractResults(request, manual.holder());
   co_await save(found, std::move(query), manual.holder());
   with_.window.say(hasNoResults(found) ? kNoResults

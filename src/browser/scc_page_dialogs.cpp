@@ -49,8 +49,12 @@ void SCCPageDialogs::refuse() {
   answer_.cancel();
 }
 
+void SCCPageDialogs::closePrinting() const {
+  if (window()) closePrintDialogs(window());
+}
+
 void SCCPageDialogs::closePrintingIfLeft() const {
-  if (window() && isLeft()) closePrintDialogs(window());
+  if (isLeft()) closePrinting();
 }
 
 bool SCCPageDialogs::awaitPerson() const { return answer_.runs() && state_.dialogsInARow <= kMostInARow; }

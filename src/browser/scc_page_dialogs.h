@@ -27,7 +27,9 @@ class SCCPageDialogs {
   bool awaitPerson() const;
   /// Refuses what the page asks now.
   void refuse();
-  /// Closes the page's print dialog if work goes on and the person isn't there.
+  /// Whoever pressed "Print" in a dialog without its page would print from a view that is gone.
+  void closePrinting() const;
+  /// The same if work goes on and the person isn't there.
   void closePrintingIfLeft() const;
 
  private:

@@ -193,6 +193,7 @@ void SCCWebTab::close() {
   standstill_.cancel();
   revival_.cancel();
   dialogs_.refuse();
+  dialogs_.closePrinting();
   farewell_.cancel();
   scripts_.pageHasGone();
   // A page with a pending call would keep itself and its view alive. Ending its process would take along the

@@ -5,6 +5,7 @@
 
 #include "core/completion.h"
 #include "core/url.h"
+#include "desktop/printing.h"
 #include "desktop/sheet.h"
 #include "desktop/web_features.h"
 #include "desktop/web_view.h"
@@ -73,6 +74,7 @@ SignInPage::SignInPage(const WebRoute& route, WebSignIn::Page page)
 
 SignInPage::~SignInPage() {
   signals_.clear();
+  closePrintDialogs(sheet_->window());
   sheet_.reset();
   webkit_web_view_terminate_web_process(view_.get());
 }

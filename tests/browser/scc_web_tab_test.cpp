@@ -225,11 +225,12 @@ TEST_F(WebTab, LoadsTheLinkAgainThatFailedAndNotThePageBeforeIt) {
   }
 
   open("/");
+  missed = 0;  // The page may have been loaded again before the library took the new proxy.
   inPage(tab->widget(), "location = '/silent'");
   runUntil([&] { return tab->isLoading(); });
   clock.turn(61s);
   runUntil([&] { return tab->hasFailed(); });
-  EXPECT_EQ(missed, 2);
+  EXPECT_EQ(missed, 1);
   tab->reload();
   EXPECT_TRUE(isAt(tab, "/silent"));
 }
@@ -487,6 +488,21 @@ TEST_F(WebTabInUse, LetsNoWorkWaitForAPrintDialogThatWasLeft) {
     co_return co_await call;
   });
   EXPECT_EQ(await(work), (Json{{"at", "/"}}));
+}
+
+TEST_F(WebTabInUse, ClosesThePrintDialogWithItsPage) {
+  open("/");
+  const ParentWindow parent;
+  adw_window_set_content(ADW_WINDOW(parent.window().get()), tab->widget());
+  runUntil([&] { return isInUse(parent.window().get()); });
+  inPage(tab->widget(), "setTimeout(print, 100)");
+  await(spawn([&]() -> Task<> {
+    while (!parent.sheet()) co_await Clock::system().sleep(10ms);
+    tab->close();
+    co_await Clock::system().sleep(50ms);
+    EXPECT_FALSE(parent.sheet());
+    closePrintDialogs();  // Nobody else would end a test that fails.
+  }));
 }
 
 TEST_F(WebTab, FreesThePersonFromAPageThatNeverStopsAsking) {

@@ -190,7 +190,25 @@ TEST_F(ResearchBrowser, SearchesForWhatTheOptionsSay) {
   press("Save PDF");
   sees("Open the judgement full screen on SCC before saving its PDF.");
   press("Search");
-  sees("SCC found no matching document.");
+  sees("Your search for “zeppelin” found no matching document.");
+
+  // What was searched for on the site itself isn't what the field says.
+  pressOnSite("Keyword Search");
+  siteSays("Search words");
+  onSite(R"js(
+    const [words] = document.querySelectorAll("main form input[type=radio]")[0].form.elements;
+    words.value = "usufruct";
+    words.form.requestSubmit();)js");
+  siteSays("153 results");
+  press("Options & filters");
+  press("Apply filters to current results");
+  sees("To search with these options, type your words above, then press Search.");
+  press("Options & filters");
+  type("Search within results", "");
+  press("Apply filters to current results");
+  sees("Filtered results saved for offline reading");
+  press("Saved SCC content");
+  press("SCC results");
 }
 
 TEST_F(ResearchBrowser, SavesJudgementsInARow) {
