@@ -49,8 +49,8 @@ void traceFailure(std::string_view what, const std::exception_ptr& failure) {
   } catch (const Cancelled&) {
     return;  // Whoever ended the work knows why.
   } catch (...) {
+    trace(what, causeOf(failure));
   }
-  trace(what, causeOf(failure));
 }
 
 void traceFailure(const std::source_location& place, const std::exception_ptr& failure) {
