@@ -8,7 +8,7 @@ DesktopFailure DesktopFailure::manual(std::string message) {
 }
 
 DesktopFailure DesktopFailure::coded(std::string code, std::string message) {
-  return {Kind::coded, std::move(message), code, code};
+  return {Kind::coded, std::move(message), code, std::move(code)};
 }
 
 DesktopFailure DesktopFailure::invalidInput() { return {Kind::invalidInput, "The request is invalid."}; }
