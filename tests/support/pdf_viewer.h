@@ -14,13 +14,20 @@ namespace velmor::test {
 class PdfViewer {
  public:
   explicit PdfViewer(WebKitWebView* view) : view_(view) {
-    constexpr auto kListen = R"(if (parent !== window) addEventListener('message', ({data}) => {
-      const isKey = data === 'Ctrl+F';
-      if (isKey) dispatchEvent(new KeyboardEvent('keydown', {ctrlKey: true, keyCode: 70}));
-      const found = document.querySelector(isKey ? '#findbar:not(.hidden)' : data);
-      parent.postMessage(found !== null, '*');
-      found?.click();
-    }))";
+    constexpr auto kListen = R"(
+      // What is said to the viewer's frame before it listens is lost.
+      if (parent === window) {
+        window.viewerListens = new Promise((done) => addEventListener('message', done, {once: true}));
+      } else {
+        addEventListener('message', ({data}) => {
+          const isKey = data === 'Ctrl+F';
+          if (isKey) dispatchEvent(new KeyboardEvent('keydown', {ctrlKey: true, keyCode: 70}));
+          const found = document.querySelector(isKey ? '#findbar:not(.hidden)' : data);
+          parent.postMessage(found !== null, '*');
+          found?.click();
+        });
+        parent.postMessage('listens', '*');
+      })";
     const Owned<WebKitUserScript, webkit_user_script_unref> script(
         webkit_user_script_new(kListen, WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES,
                                WEBKIT_USER_SCRIPT_INJECT_AT_DOCUMENT_START, nullptr, nullptr));
@@ -31,6 +38,7 @@ class PdfViewer {
   void click(const std::string& selector) const {
     runUntil([&] { return !webkit_web_view_is_loading(view_); });
     const auto ask =
+        "await viewerListens;"
         "return await new Promise((done) => {"
         "  addEventListener('message', ({data}) => done(data), {once: true});"
         "  frames[0].postMessage('" +
