@@ -72,7 +72,7 @@ void DesktopMessageTransport::receive(std::string message, Reply reply) {
 
 Task<> DesktopMessageTransport::answer(std::string message, Reply reply) {
   const bool large = message.size() > kReadAtOnce;
-  reply(co_await outcome(result(std::move(message))));
+  reply(co_await outcome(result(std::move(message)), {}));
   if (large) giveBackMemory();
 }
 
@@ -87,7 +87,8 @@ void DesktopMessageTransport::giveBackMemory() {
 }
 
 Task<std::string> DesktopMessageTransport::result(std::string message) {
-  Request request = co_await admitted(std::move(message));
+  auto admission = co_await outcome(admitted(std::move(message)));
+  Request request = std::move(admission).value();
   const auto name = request.plugin + "." + request.method;
   const auto answer =
       co_await outcome(bound(SessionGuard{fence_, authorization_}, called(std::move(request))), {});

@@ -19,7 +19,10 @@ constexpr auto kUnknownWords = "SCC results";
 bool isFlag(const Json& found, const char* key, bool value) { return optionalFlag(found, key) == value; }
 bool hasWarnings(const Json& found) { return !textsAt(found, "warnings").empty(); }
 
-bool sorts(const Json& request) { return request["sortOrder"] != "relevance"; }
+/// Not every request of a tab has an order.
+bool sorts(const Json& request) {
+  return optionalText(request, "sortOrder").value_or("relevance") != "relevance";
+}
 
 /// "All words" is also what the options say if nobody has chosen a mode: the operators among the words
 /// decide.

@@ -147,7 +147,9 @@ void SCCSignIn::learnFrom(SCCSessionState answer, const std::string& ownerId) {
   const auto sent = std::exchange(sent_, std::nullopt);
   if (answer == SCCSessionState::authenticated) refused_.erase(ownerId);
   // Otherwise it is what somebody has typed there.
-  if (answer == SCCSessionState::invalidLogin && sent) refused_.insert(*sent);
+  if (answer != SCCSessionState::invalidLogin || !sent) return;
+  trace("SCC_LOGIN", "the site refuses the saved login");
+  refused_.insert(*sent);
 }
 
 Task<bool> SCCSignIn::hasLostSession(SCCHolder holder) {

@@ -19,6 +19,30 @@ std::string nameOf(const std::type_info& type) {
   return name ? name.get() : type.name();
 }
 
+std::string nameOf(const std::source_location& place) {
+  std::string name = std::string(place.file_name()) + ":" + std::to_string(place.line());
+  // A template that runs somebody's lambda is the same for all. Clang tells where the lambda stands.
+  const std::string_view function = place.function_name();
+  constexpr std::string_view kLambda = "(lambda at ";
+  if (const auto at = function.find(kLambda); at != std::string_view::npos) {
+    name = function.substr(at + kLambda.size());
+    name.resize(name.find(')'));
+    name.resize(name.rfind(':'));  // Without the column.
+  }
+  return name.substr(name.rfind('/') + 1);
+}
+
+/// Whoever ended the work knows why.
+bool isCancelled(const std::exception_ptr& failure) {
+  try {
+    std::rethrow_exception(failure);
+  } catch (const Cancelled&) {
+    return true;
+  } catch (...) {
+    return false;
+  }
+}
+
 std::string numberOf(const std::error_code& code) {
   return std::string(code.category().name()) + " " + std::to_string(code.value());
 }
@@ -44,18 +68,17 @@ void trace(std::string_view what, const std::string& cause) {
 }
 
 void traceFailure(std::string_view what, const std::exception_ptr& failure) {
-  try {
-    std::rethrow_exception(failure);
-  } catch (const Cancelled&) {
-    return;  // Whoever ended the work knows why.
-  } catch (...) {
-    trace(what, causeOf(failure));
-  }
+  if (!isCancelled(failure)) trace(what, causeOf(failure));
 }
 
 void traceFailure(const std::source_location& place, const std::exception_ptr& failure) {
-  const std::string_view file = place.file_name();
-  traceFailure(std::string(file.substr(file.rfind('/') + 1)) + ":" + std::to_string(place.line()), failure);
+  // Whoever hands it on meets the same one again.
+  thread_local std::exception_ptr latest;
+  if (failure == latest || isCancelled(failure)) return;
+  const auto name = nameOf(place);
+  trace(name, causeOf(failure));
+  // A header serves many, so the next place tells more.
+  if (name.find(".h:") == std::string::npos) latest = failure;
 }
 
 }  // namespace velmor

@@ -35,7 +35,8 @@ enum class IdentityServiceReason {
   other,
 };
 
-/// The failure of every identity client operation. Its description is for developers.
+/// The failure of every identity client operation. Its description is for developers and stands in the log,
+/// so it never holds anything from outside.
 class IdentityClientError : public std::exception, public Traceable {
  public:
   enum class Kind {
@@ -55,10 +56,7 @@ class IdentityClientError : public std::exception, public Traceable {
   Kind kind() const { return kind_; }
   std::optional<IdentityServiceReason> reason() const { return reason_; }
   const char* what() const noexcept override { return description_.c_str(); }
-  std::string cause() const override {
-    const auto kind = "kind " + std::to_string(static_cast<int>(kind_));
-    return reason_ ? kind + ", reason " + std::to_string(static_cast<int>(*reason_)) : kind;
-  }
+  std::string cause() const override { return description_; }
 
  private:
   Kind kind_;

@@ -18,8 +18,13 @@ using Reason = IdentityServiceReason;
 constexpr std::uint64_t kLargestAnswer = 262'144;
 constexpr std::chrono::seconds kTimeLimit{20};
 
-Reason reasonFor(std::string_view type) {
+/// Of the provider's words for why it refused, those that we know.
+using Known = std::pair<const std::string_view, Reason>;
+
+const Known& known(std::string_view type) {
+  static const Known kOther{"an unknown refusal", Reason::other};
   static const std::map<std::string_view, Reason> kReasons = {
+      {"NotAuthorizedException", Reason::other},
       {"UserNotFoundException", Reason::userNotFound},
       {"UserNotConfirmedException", Reason::userNotConfirmed},
       {"UsernameExistsException", Reason::usernameExists},
@@ -39,20 +44,22 @@ Reason reasonFor(std::string_view type) {
       {"invalid_grant", Reason::tokenRefused},
   };
   const auto found = kReasons.find(type);
-  return found == kReasons.end() ? Reason::other : found->second;
+  return found == kReasons.end() ? kOther : *found;
 }
 
-/// The provider's messages may repeat what a person typed, so only the type is kept.
+/// What the provider writes may repeat what a person typed, so only words that we know are kept.
 IdentityClientError refusal(int status, const Json& answer) {
-  auto type = optionalText(answer, "__type").value_or("HTTP " + std::to_string(status));
+  auto type = optionalText(answer, "__type").value_or("");
   if (const auto error = optionalText(answer, "error")) type = *error;  // The sign-in pages' word for it.
   type.erase(0, type.find('#') + 1);  // Some operations put a name space before it.
   // After some wrong passwords the right one is refused for a while too, and nothing else tells.
   const bool isLockedOut = optionalText(answer, "message") == "Password attempts exceeded";
   if (isLockedOut) type = "TooManyFailedAttemptsException";
-  const auto reason = status == 429 ? Reason::requestLimitExceeded : reasonFor(type);
-  if (status >= 500) return {Kind::unknown, type, reason};
-  return {type == "NotAuthorizedException" ? Kind::notAuthorized : Kind::service, type, reason};
+  const auto& [name, usual] = known(type);
+  const auto description = std::string(name) + ", status " + std::to_string(status);
+  const auto reason = status == 429 ? Reason::requestLimitExceeded : usual;
+  if (status >= 500) return {Kind::unknown, description, reason};
+  return {type == "NotAuthorizedException" ? Kind::notAuthorized : Kind::service, description, reason};
 }
 
 Reason reasonFor(HttpFailure::Kind kind) {

@@ -46,6 +46,8 @@ const char* textFor(std::string_view code) {
 
 }  // namespace
 
-NativeAuthUIError::NativeAuthUIError(std::string code) : Failure(textFor(code)), code_(std::move(code)) {}
+/// Several codes share a text, so a log is told the code.
+NativeAuthUIError::NativeAuthUIError(std::string code)
+    : Failure(textFor(code), code), code_(std::move(code)) {}
 
 }  // namespace velmor

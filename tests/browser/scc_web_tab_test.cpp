@@ -59,7 +59,11 @@ class WebTab : public testing::Test {
                           .missed = [this](const auto&) { ++missed; },
                           .ended = [this](const auto&) { ++ended; },
                           .unsaved = [this](const auto& from) { unsaved += from == tab; },
-                          .isWatched = [this] { return isWatched; }};
+                          .isWatched =
+                              [this] {
+                                ++looks;
+                                return isWatched;
+                              }};
     return std::make_shared<SCCWebTab>(std::make_shared<SCCTabConfiguration>(host, session, adapter), clock);
   }
   void open(const std::string& path) {
@@ -97,6 +101,7 @@ class WebTab : public testing::Test {
   SCCBrowserState state;
   bool isSignedIn = true;
   bool isWatched = true;
+  int looks = 0;  // whether it is watched
   int missed = 0;
   int ended = 0;
   int unsaved = 0;
@@ -107,7 +112,35 @@ class WebTab : public testing::Test {
 };
 
 /// As the only one on the display: nobody else can print.
-class WebTabInUse : PrivateDisplay, public WebTab {};
+class WebTabInUse : PrivateDisplay, public WebTab {
+ protected:
+  WebTabInUse() {
+    open("/");
+    adw_window_set_content(ADW_WINDOW(parent.window().get()), tab->widget());
+    runUntil([&] { return isInUse(parent.window().get()); });
+  }
+  ~WebTabInUse() override { adw_window_set_content(ADW_WINDOW(parent.window().get()), nullptr); }
+
+  /// Lets the page print, and does this meanwhile. The dialog runs a main loop of its own, in which no test's
+  /// patience ends: so the steps begin before it.
+  void whilePrinting(AsyncFunction<void()> steps) {
+    const auto running = spawn([this, steps = std::move(steps)]() -> Task<> {
+      while (!parent.sheet()) co_await Clock::system().sleep(10ms);
+      co_await steps();
+      co_await passUntil([this] { return !parent.sheet(); });
+      EXPECT_FALSE(parent.sheet());
+      closePrintDialogs();
+    });
+    inPage(tab->widget(), "setTimeout(print)");
+    await(running);
+  }
+  /// At most for some ten seconds.
+  static Task<> passUntil(std::function<bool()> holds) {
+    for (int i = 0; i < 1000 && !holds(); ++i) co_await Clock::system().sleep(10ms);
+  }
+
+  const ParentWindow parent;
+};
 
 constexpr auto kCancelled = "The operation was cancelled.";
 constexpr auto kGeneral = "An SCC page control was unavailable. Reload or continue manually, then retry.";
@@ -464,45 +497,27 @@ TEST_F(WebTab, LetsNoWorkWaitForAPersonWhoIsElsewhere) {
 }
 
 TEST_F(WebTabInUse, LetsNoWorkWaitForAPrintDialogThatWasLeft) {
-  open("/");
-  const ParentWindow parent;
-  adw_window_set_content(ADW_WINDOW(parent.window().get()), tab->widget());
-  runUntil([&] { return isInUse(parent.window().get()); });
-  inPage(tab->widget(), "setTimeout(print, 100)");
-  // The dialog runs a main loop of its own.
-  const auto work = spawn([&]() -> Task<Json> {
-    while (!parent.sheet()) co_await Clock::system().sleep(10ms);
+  Running<Json> work;
+  whilePrinting([&]() -> Task<> {
     state.hold("run", SCCBrowserState::Kind::run);
-    const auto call = spawn([&]() -> Task<Json> { co_return co_await tab->call(Json::object()); });
+    work = spawn([&]() -> Task<Json> { co_return co_await tab->call(Json::object()); });
     for (const bool isThere : {true, false}) {
       EXPECT_TRUE(parent.sheet());
       isWatched = isThere;
-      for (const auto span : {10s, 30s}) {
-        co_await Clock::system().sleep(50ms);
-        clock.turn(span);
-      }
+      co_await passUntil([&, before = looks] {
+        if (looks == before) clock.turn(10s);
+        return looks != before;
+      });
     }
-    co_await Clock::system().sleep(50ms);
-    EXPECT_FALSE(parent.sheet());
-    closePrintDialogs();  // Nobody else would end a test that fails.
-    co_return co_await call;
   });
   EXPECT_EQ(await(work), (Json{{"at", "/"}}));
 }
 
 TEST_F(WebTabInUse, ClosesThePrintDialogWithItsPage) {
-  open("/");
-  const ParentWindow parent;
-  adw_window_set_content(ADW_WINDOW(parent.window().get()), tab->widget());
-  runUntil([&] { return isInUse(parent.window().get()); });
-  inPage(tab->widget(), "setTimeout(print, 100)");
-  await(spawn([&]() -> Task<> {
-    while (!parent.sheet()) co_await Clock::system().sleep(10ms);
+  whilePrinting([&]() -> Task<> {
     tab->close();
-    co_await Clock::system().sleep(50ms);
-    EXPECT_FALSE(parent.sheet());
-    closePrintDialogs();  // Nobody else would end a test that fails.
-  }));
+    co_return;
+  });
 }
 
 TEST_F(WebTab, FreesThePersonFromAPageThatNeverStopsAsking) {

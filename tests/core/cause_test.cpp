@@ -2,13 +2,17 @@
 
 #include <gtest/gtest.h>
 
+#include <regex>
 #include <system_error>
 
 #include "core/desktop_failure.h"
 #include "core/offline_error.h"
+#include "core/spawn.h"
 #include "core/update_failure.h"
+#include "support/loop.h"
 
 using namespace velmor;
+using namespace velmor::test;
 
 namespace {
 
@@ -34,4 +38,18 @@ TEST(Cause, TellsOurOwnWordsAndNeverAnothers) {
     EXPECT_FALSE(cause.empty());
     EXPECT_EQ(cause.find("rent"), std::string::npos) << cause;
   }
+}
+
+TEST(Cause, StandsInTheLogOnceWithThePlaceWhereTheWorkBegan) {
+  std::string told;
+  const auto handler = g_log_set_handler(
+      "Velmor", G_LOG_LEVEL_DEBUG,
+      [](auto*, auto, const char* line, gpointer all) { *static_cast<std::string*>(all) += line; }, &told);
+  const auto work = spawn([]() -> Task<> {
+    co_await stopIfCancelled();
+    throw std::runtime_error("rent arrears");
+  });
+  EXPECT_FALSE(await(outcome(work)).succeeded());
+  g_log_remove_handler("Velmor", handler);
+  EXPECT_TRUE(std::regex_match(told, std::regex(R"(cause_test\.cpp:\d+: std::runtime_error)"))) << told;
 }

@@ -250,6 +250,17 @@ TEST_F(CognitoClientTest, EveryFailureHasItsTextAndTheNextAttemptWorks) {
   }
 }
 
+TEST_F(CognitoClientTest, TellsALogWhyItWasRefusedAndNothingThatMayBeAPersons) {
+  const auto cause = [this](const char* type) {
+    next("*/InitiateAuth",
+         {{"status", 400}, {"body", {{"__type", type}, {"message", "Nobody is called ada"}}}});
+    return causeOf(
+        await(outcome(program_.auth.signIn("ada@example.test", kPassword, configuration_))).failure());
+  };
+  EXPECT_EQ(cause("UserNotFoundException"), "velmor::NativeAuthUIError: UserNotFoundException");
+  EXPECT_EQ(cause("Unknown user: ada"), "velmor::IdentityClientError: an unknown refusal, status 400");
+}
+
 TEST_F(CognitoClientTest, ARefreshMayFailWithoutEndingTheSession) {
   signIn("ada@example.test");
   const auto first = await(program_.auth.fetchTokens(false))->idToken;

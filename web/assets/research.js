@@ -29,6 +29,16 @@ function describe({ status, progress, error, resultCount, sourceCount }) {
 const hasNothing = ({ status, progress, sourceCount }) =>
   status === "completed" && !sourceCount && progress.completedQueries === progress.totalQueries;
 
+/** What a person can do about a run now, by the names of its buttons. */
+const offersFor = (run) => ({
+  pause: run.status === "running" && run.progress.canSkipSearch && run.parent?.surface === "ask_v2",
+  skip: run.progress.canSkipSearch,
+  open: run.status === "needs_connection",
+  resume: stopped.includes(run.status) && run.progress.canResume !== false, // Earlier programs don't tell.
+  stop: !["completed", "partial", "failed", "cancelled"].includes(run.status),
+  read: Boolean(run.capture) && !hasNothing(run), // Then its warnings are there already.
+});
+
 const address = async (resource, assetId) => (await call("VelmorOffline", "resolveAsset", { resource, assetId })).url;
 
 /** What the run has found, read from this computer. */
@@ -112,21 +122,14 @@ function entry(first) {
     if (isSaved && (hasNothing(run) || sources.hasChildNodes())) {
       showFindings().catch(({ message }) => { note.textContent = message; });
     }
-    const { status, progress, capture, parent } = run;
     state.textContent = describe(run);
-    bar.hidden = !["planning", "running"].includes(status);
-    if (progress.totalQueries) bar.value = progress.completedQueries / progress.totalQueries;
+    bar.hidden = !["planning", "running"].includes(run.status);
+    const { completedQueries, totalQueries } = run.progress;
+    if (totalQueries) bar.value = completedQueries / totalQueries;
     else bar.removeAttribute("value");
-    const offered = {
-      pause: status === "running" && progress.canSkipSearch && parent?.surface === "ask_v2",
-      skip: progress.canSkipSearch,
-      open: status === "needs_connection",
-      resume: stopped.includes(status) && progress.canResume !== false, // Earlier programs don't tell.
-      stop: !["completed", "partial", "failed", "cancelled"].includes(status),
-      read: Boolean(capture) && !hasNothing(run), // Then its warnings are there already.
-    };
-    const group = Object.entries(buttons);
-    showOnly(group.filter(([name]) => offered[name]).map(([, button]) => button), Object.values(buttons));
+    const offers = offersFor(run);
+    const offered = Object.entries(buttons).filter(([name]) => offers[name]);
+    showOnly(offered.map(([, button]) => button), Object.values(buttons));
   };
   update(first);
   return { update, revision: () => run.revision, item: listed(
