@@ -154,6 +154,12 @@ NUMBERS = (
 <h2>Judgment</h2><p>1. The land was let<sup><a href="#n1">1</a></sup> with its usufruct.</p>
 <p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p><p id="n1">1. For a year.</p>""",
      ("1", "The land was let¹ with its usufruct."), HELD),
+    ("footnotes to which no link leads, and more of them than paragraphs", numbered(
+        "Leave granted.", "The usufruct ends with the lease.",
+        "The appeal fails" + "".join(f", as was said before<sup>{number}</sup>" for number in range(1, 17)) + ".") +
+     "".join(f"<p>{number}. See (1974) 44 SCC {number}.</p>" for number in range(1, 16)) +
+     "<p>16. On usufruct see the Transfer of Orchards Act.</p>",
+     HELD, ("", "16. On usufruct see the Transfer of Orchards Act.")),
     ("a quotation with the number that comes next", """
 <h2>Judgment</h2><p>1. In an earlier case this Court said:</p>
 <blockquote><p>2. The usufruct outlives the lease of the land.</p></blockquote>

@@ -1,7 +1,7 @@
 // Takes a document apart, whether it is on screen or was only fetched.
 
 import { wording } from "./wording.js";
-import { isProse, isRaised, tidy } from "./text.js";
+import { isProse, isRaised, raise, tidy } from "./text.js";
 import { citationsIn, datesIn, withoutCitations } from "./citations.js";
 import { factsOf, ownPart, partiesIn } from "./facts.js";
 import { leadsToName } from "./doubt.js";
@@ -39,15 +39,26 @@ function quotationReader(quotations) {
 const isNotice = ({ text, block }) => text.length <= 200 && !OPENS_QUOTATION.test(text) && !block.closest(QUOTATIONS) &&
   (wording.notice.test(text) || (wording.rights.test(text) && !isProse(text)));
 
+/** The texts from the last "1" on, if each number there is that of a sign above: no link needs to lead to footnotes. */
+function footnotesBelow(blocks) {
+  const numberIn = ({ text }) => /^\[?(\d{1,3})\]?[.)]? /.exec(text)?.[1];
+  const first = blocks.findLastIndex((each) => numberIn(each) === "1");
+  if (first < 0) return [];
+  const signs = new Set(blocks.slice(0, first).flatMap(({ text }) => text.match(/[⁰¹²³⁴⁵⁶⁷⁸⁹]+/g) ?? []));
+  const last = blocks.slice(first);
+  return last.map(numberIn).every((number) => !number || signs.has(raise(number))) ? last : [];
+}
+
 /** Tells whether a text is a footnote to which a sign above it leads. Its number is no paragraph's. */
-function footnoteFilter(root) {
+function footnoteFilter(root, blocks) {
+  const below = new Set(footnotesBelow(blocks));
   const notes = new Set();
   for (const link of root.querySelectorAll("a[href^='#']:not([href='#'])")) {
     const note = root.querySelector(`#${CSS.escape(link.hash.slice(1))}`);
     const isSign = isRaised(link) || link.closest("sup") || link.querySelector("sup");
     if (note && isSign && link.compareDocumentPosition(note) === Node.DOCUMENT_POSITION_FOLLOWING) notes.add(note);
   }
-  return ({ block }) => [...notes].some((note) => note.contains(block));
+  return (each) => below.has(each) || [...notes].some((note) => note.contains(each.block));
 }
 
 /** The place of the last party above a judgement. On either side of "versus" they can have numbers. */
@@ -125,7 +136,8 @@ function withHeadnotes(paragraphs) {
 }
 
 export function readDocument(root) {
-  const { top, paragraphs } = partsOf(blocksOf(root), footnoteFilter(root));
+  const blocks = blocksOf(root);
+  const { top, paragraphs } = partsOf(blocks, footnoteFilter(root, blocks));
   const read = numbered(paragraphs).filter(({ kind }) => kind !== "other");
   return { ...describe(joinParties(top), paragraphs), top: top.map(({ text }) => text), paragraphs: read };
 }
