@@ -137,6 +137,9 @@ CORAM : HON'BLE MR. JUSTICE R. RAO
      The usufruct ends
 with the lease.
 </pre>""", ("", "The usufruct ends with the lease.")),
+    ("an editor's remark beside the judgement", """
+<h2>Judgment</h2><p>1. Leave granted.</p><aside>The usufruct of trees is discussed in our next volume.</aside>
+<p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>"""),
     ("a table of contents", """
 <h3>INDEX</h3><table><tr><td>1.</td><td>Whether the usufruct was let</td><td>2</td></tr>
 <tr><td>2.</td><td>Whether the usufruct has ended</td><td>4</td></tr></table>""" + numbered(

@@ -39,6 +39,12 @@ function quotationReader(quotations) {
 const isNotice = ({ text, block }) => text.length <= 200 && !OPENS_QUOTATION.test(text) && !block.closest(QUOTATIONS) &&
   (wording.notice.test(text) || (wording.rights.test(text) && !isProse(text)));
 
+/** Whether a text stands beside those of the judgement, such as an editor's remark. */
+function isBeside({ block }, last) {
+  const aside = block.closest("aside");
+  return Boolean(aside) && last?.kind === "judgment" && !aside.contains(last.block);
+}
+
 /** The texts from the last "1" on, if each number there is that of a sign above: no link needs to lead to footnotes. */
 function footnotesBelow(blocks) {
   const numberIn = ({ text }) => /^\[?(\d{1,3})\]?[.)]? /.exec(text)?.[1];
@@ -84,6 +90,8 @@ function partsOf(blocks, isFootnote) {
   // An excerpt can stand above the citation.
   const isCited = (line) => citationsIn(line.text).length > 0 && Boolean(factsOf([line], "").citation);
   const isAbove = (index) => !top.some(isCited) && blocks.slice(index + 1, index + 9).some(isCited);
+  const isRemark = (each) =>
+    open.at(-1)?.section === "judgment" && isBeside(each, paragraphs.at(-1)) && !isFootnote(each);
 
   for (const [index, each] of blocks.entries()) {
     const { text, block } = each;
@@ -97,7 +105,7 @@ function partsOf(blocks, isFootnote) {
       // In a table of contents, a page follows.
       const isAlone = [...row?.cells ?? []].filter((cell) => tidy(cell.textContent)).length <= 2;
       beside = isAlone ? { number: parseInt(text, 10), row } : null;
-    } else if (!isNotice(each)) {
+    } else if (!isNotice(each) && !isRemark(each)) {
       const isOther = isQuoted(each) || rankOf(each) || isFootnote(each);
       const mark = isOther ? null : numberOf(each, blocks[index - 1], beside);
       beside = null;
