@@ -137,6 +137,15 @@ CORAM : HON'BLE MR. JUSTICE R. RAO
      The usufruct ends
 with the lease.
 </pre>""", ("", "The usufruct ends with the lease.")),
+    ("a first paragraph without a number, and nothing above it", """
+<p>The usufruct was let for a year.</p><p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>""",
+     ("", "The usufruct was let for a year."), HELD),
+    ("a day below the heading", """
+<p>O R D E R (ORAL)</p><p>% 04.02.2019</p><p>Leave granted.</p><p>The usufruct ends with the lease.</p>""",
+     ("", "The usufruct ends with the lease.")),
+    ("a chief justice's name, and a first paragraph that ends with a quotation", """
+<p>K. RAO, CJI.</p><p>The tenant says: “The usufruct is mine.”</p><p>The usufruct ends with the lease.</p>""",
+     ("", "The tenant says: “The usufruct is mine.”"), ("", "The usufruct ends with the lease.")),
     ("an editor's remark beside the judgement", """
 <h2>Judgment</h2><p>1. Leave granted.</p><aside>The usufruct of trees is discussed in our next volume.</aside>
 <p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>"""),

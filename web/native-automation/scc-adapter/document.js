@@ -2,11 +2,11 @@
 
 import { wording } from "./wording.js";
 import { isProse, isRaised, raise, tidy } from "./text.js";
-import { citationsIn, datesIn, withoutCitations } from "./citations.js";
+import { citationsIn, DATE, datesIn, withoutCitations } from "./citations.js";
 import { factsOf, ownPart, partiesIn } from "./facts.js";
 import { leadsToName } from "./doubt.js";
 import { blocksOf } from "./blocks.js";
-import { enterSection, QUOTATIONS, rankOf } from "./sections.js";
+import { enterSection, isSentence, QUOTATIONS, rankOf } from "./sections.js";
 import { numbered, numberOf, numbersGoOn } from "./numbers.js";
 
 const OPENS_QUOTATION = /^["“‘'«]/;
@@ -90,14 +90,17 @@ function partsOf(blocks, isFootnote) {
   // An excerpt can stand above the citation.
   const isCited = (line) => citationsIn(line.text).length > 0 && Boolean(factsOf([line], "").citation);
   const isAbove = (index) => !top.some(isCited) && blocks.slice(index + 1, index + 9).some(isCited);
+  // A heading can be followed by the name of the judge who speaks, by the day, and by "(Passed on 4 May 2016)".
+  const between = new Set(blocks.filter(({ text }) => wording.speaker.test(text) || /^\([^)]*\)\W*$/.test(text) ||
+    !saysSomething({ text: text.replace(DATE, "") })));
+  // A first paragraph can be short, and without a number.
+  const isFirst = ({ text }) => isSentence(text) && paragraphs.at(-1)?.text !== text;
   const isRemark = (each) =>
     open.at(-1)?.section === "judgment" && isBeside(each, paragraphs.at(-1)) && !isFootnote(each);
 
   for (const [index, each] of blocks.entries()) {
     const { text, block } = each;
-    // A heading can be followed by the name of the judge who speaks, and by "(Passed on 4 May 2016)".
-    const below = blocks.slice(index + 1, index + 5).map((later) => later.text)
-      .filter((later) => !wording.speaker.test(later) && !/^\([^)]*\)\W*$/.test(later));
+    const below = blocks.slice(index + 1, index + 5).filter((later) => !between.has(later)).map((later) => later.text);
     if (enterSection({ ...each, below }, open, (rank) => numbersGoOn(paragraphs, blocks.slice(index + 1), rank))) {
       isQuoted = quotationReader(quotations);
     } else if (/^\d{1,4}[.)]?$/.test(text)) {
@@ -116,6 +119,10 @@ function partsOf(blocks, isFootnote) {
       const isNumbered = () => mark?.number <= index + 1 && index > parties && !isCited(each);
       if (!open.at(-1)?.section && !isHeadnote && (isLong || isNumbered()) && !isAbove(index)) {
         open.push({ section: "judgment", isAssumed: true });
+        const above = blocks[index - 1];
+        if (mark?.number === 2 && index - 1 > parties && isFirst(above)) {
+          paragraphs.push({ ...above, kind: "judgment", mark: null, isAssumed: true });
+        }
       }
       const { section, isAssumed } = open.at(-1) ?? {};
       const kind = section ?? (isHeadnote && "headnote");

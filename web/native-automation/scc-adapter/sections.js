@@ -19,8 +19,11 @@ export function rankOf({ block }) {
   return heading && (Number(heading.getAttribute("aria-level") ?? heading.localName.slice(1)) || 6);
 }
 
-/** Whether a text ends as a sentence does, unlike "Rao, J." or a date. */
-const isSentence = (text) => /\p{Ll}{2}[.:]$/u.test(text) || (isProse(text) && text.endsWith("."));
+/** Whether a text ends as a sentence does, unlike "Rao, J." or a date. The sign of a footnote can follow. */
+export function isSentence(text) {
+  const said = text.replace(/[⁰¹²³⁴⁵⁶⁷⁸⁹”"’)\]]+$/, "");
+  return /\p{Ll}{2}[.:]$/u.test(said) || (isProse(text) && said.endsWith("."));
+}
 
 /** The section that a text begins, if it is the name of one. */
 function sectionNamed(each, current) {

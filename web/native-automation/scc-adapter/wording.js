@@ -183,10 +183,11 @@ export const wording = {
     ["judgment", any(
       /^((the|full|complete|oral|common|final|dissenting|concurring) )*(text|judge?ment|order|opinion)( text)?$/,
       // "C.A.V. Judgment", "Oral Judgment & Order (Per Rao, J.)"
-      new RegExp("^((c\\.? ?a\\.? ?v\\.?|oral|common) )*(judge?ment|order)( (and|&) (judge?ment|order|decree))?" +
-        "( \\(oral\\))?([ :,]*\\(?((as )?per|delivered by)\\b[^)]*\\)?)?$"),
+      new RegExp("^((c\\.? ?a\\.? ?v\\.?|oral|common|interim|daily) )*(judge?ment|order)" +
+        "( ?(and|&|/) ?(judge?ment|order|decree))?( \\(oral\\))?" +
+        "([ :,]*\\(?((as )?per|delivered by)\\b[^)]*\\)?)?$"),
       /^(text|judge?ment|order|opinion)( \(oral\)| of the \w+)$/,
-      /^(o r a l )?(j u d g (e )?m e n t|o r d e r)$|^(p\. ?c|per court|by the court)$/)],
+      /^(o r a l )?(j u d g (e )?m e n t|o r d e r)( \(oral\))?$|^(p\. ?c|per court|by the court)$/)],
   ],
   // Reports print headnotes without a heading, as "Property — Lease — Trees — Held, … (Paras 2 and 3)".
   headnote: /\(Paras? \d[^)]*\)\W*$/,
@@ -207,7 +208,7 @@ export const wording = {
     "(lord|sir|mr\\.? justice) [^—–:.]{2,40}(\\. ?[—–-]+|:[—–-]*)) ?\\S.*\\p{Ll}{2}", "iu"),
   // The same on a line of its own
   speaker: any(
-    /^(\(per: )?[^—–:]{2,60}(, ?| )(a\.? ?)?(c\.? ?)?jj?\b\.?(i\b)?\.? ?(\([^)]*\))?\W*$/,
+    /^(\(per: )?[^—–:]{2,60}(, ?| )(a\.? ?)?(c\.? ?)?j(j|\.?i)?\b\.? ?(\([^)]*\))?\W*$/,
     new RegExp("^[^—–:]{2,60}, ?(((judicial|technical|accountant|presiding) )?(member|president|chairman)|[aj]\\.?m)\\b" +
       " ?(\\([^)]*\\))?\\W*$"),
     /^(per )?(the )?(hon\W?ble )?(mrs?\.? |ms\.? |dr\.? )?(justice|lord|lady) [^—–:]{2,40}\W*$/),
