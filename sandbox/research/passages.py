@@ -363,11 +363,14 @@ The tenant keeps the usufruct<span>...</span><span hidden> until he is paid for 
 <p>4. A usufruct has a price.<span class="rest"> See the glossary.</span> <a href="/glossary">Read more</a></p>
 <p>5. A usufruct of the land gives no <span class="rest">Page 7</span> <span>more</span></p>
 <p>6. The usufruct <span class="rest">a right to fruit</span> <a href="#">more</a> was sold to the owner.</p>
-<p>7. The owner has sold the usufruct. <span hidden><a href="#">Copy</a></span> <a href="#">More</a></p>""",
+<p>7. The owner has sold the usufruct. <span hidden><a href="#">Copy</a></span> <a href="#">More</a></p>
+<p>8. The usufruct is free <span class="rest">until the trees bear fruit. <a href="#">Read less</a></span> <a href="#">More</a>
+<a href="#" class="rest">Less</a></p>""",
      ("1", "The usufruct ends with the lease only if the owner has given notice."),
      ("2", "The tenant keeps the usufruct until he is paid for the trees."), ("3", "No usufruct survives its owner."),
      ("4", "A usufruct has a price. Read more"), ("5", "A usufruct of the land gives no more"),
-     ("6", "The usufruct more was sold to the owner."), ("7", "The owner has sold the usufruct.")),
+     ("6", "The usufruct more was sold to the owner."), ("7", "The owner has sold the usufruct."),
+     ("8", "The usufruct is free until the trees bear fruit.")),
     ("pages of the printed volume that begin within sentences", """
 <h2>Judgment</h2><p>1. The usufruct ends</p><p>Page: 1441</p><p>with the lease.</p>
 <p>2. No usufruct<b>Page: 1442</b>survives its owner, as is said at <b>Page: 23</b> of the paper book.</p>

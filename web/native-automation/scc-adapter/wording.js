@@ -222,6 +222,7 @@ export const wording = {
   unfold: any(
     /^\W*((read|show|see|view) (more|on|all|the rest)|more|expand|continue( reading)?)\W*$/,
     /^\W*((read|show|see|view) )?(the )?(full|whole|complete) (text|paragraph|judge?ment|order)\W*$/),
+  fold: /^\W*(read|show|see|view) less\W*$/i,
   // Where a page of the printed volume begins, or that of a certified copy, as in "RFA 12/2016 Page 1 of 3" or "- 2 -"
   pageMark: any(
     /^\W*page( no\.?)?: ?\d{1,5}\W*$/,
