@@ -187,7 +187,7 @@ export const wording = {
         "( ?(and|&|/) ?(judge?ment|order|decree))?( \\(oral\\))?" +
         "([ :,]*\\(?((as )?per|delivered by)\\b[^)]*\\)?)?$"),
       /^(text|judge?ment|order|opinion)( \(oral\)| of the \w+)$/,
-      /^(o r a l )?(j u d g (e )?m e n t|o r d e r)( \(oral\))?$|^(p\. ?c|per court|by the court)$/)],
+      /^(o r a l )?(j u d g (e )?m e n t|o r d e r)( \(oral\))?$|^(p\. ?c|(per|by the) (court|bench))$/)],
   ],
   // Reports print headnotes without a heading, as "Property — Lease — Trees — Held, … (Paras 2 and 3)".
   headnote: /\(Paras? \d[^)]*\)\W*$/,
@@ -209,8 +209,8 @@ export const wording = {
   // The same on a line of its own
   speaker: any(
     /^(\(per: )?[^—–:]{2,60}(, ?| )(a\.? ?)?(c\.? ?)?j(j|\.?i)?\b\.? ?(\([^)]*\))?\W*$/,
-    new RegExp("^[^—–:]{2,60}, ?(((judicial|technical|accountant|presiding) )?(member|president|chairman)|[aj]\\.?m)\\b" +
-      " ?(\\([^)]*\\))?\\W*$"),
+    new RegExp("^[^—–:]{2,60}, ?(((judicial|technical|accountant|presiding|senior|vice)[ -])?" +
+      "(member|president|chairman)|(acting )?chief justice|[aj]\\.?m)\\b ?(\\([^)]*\\))?\\W*$"),
     /^(per )?(the )?(hon\W?ble )?(mrs?\.? |ms\.? |dr\.? )?(justice|lord|lady) [^—–:]{2,40}\W*$/),
   // Not the first to speak
   joining: /\bI (\w+ )?(agree|concur|differ|regret)\b|\bmy (lord|learned) (the )?(brother|sister|chief)\b/i,
