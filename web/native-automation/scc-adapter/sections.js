@@ -38,7 +38,7 @@ function sectionNamed(each, current) {
 
 /** Whether a line only names the judge who speaks below it, unlike those that tell of the bench. */
 const namesSpeaker = (text, [next = ""]) => wording.speaker.test(text) && isSentence(next) &&
-  !wording.headnote.test(next) && !wording.catchwords.test(next);
+  !wording.headnote.test(next) && !wording.catchwords.test(next) && (isProse(next) || !wording.parties.test(next));
 
 /** Whether the court begins to speak here, although no heading says so. */
 function beginsJudgement({ text, block, below }, current) {
