@@ -13,6 +13,10 @@ def report(place, form, text, *told):
                   told=told or (HELD,))
 
 
+LINES = tuple(f"The usufruct of the {land} was let with the land for as long as the owner might live, and nobody has "
+              "ever said that the tenant who paid for it in each of these years had to leave its fruit to the owner."
+              for land in ("orchard", "meadow", "garden"))
+
 TENANT = ("The tenant sold the fruit of the orchard for three years, and the owner sued him for its price. The High "
           "Court held that the usufruct of the trees had never been let, because the lease named only the land, and it "
           "gave the owner what he had asked for, with the costs of both courts.")
@@ -133,6 +137,18 @@ CORAM : HON'BLE MR. JUSTICE R. RAO
      The usufruct ends
 with the lease.
 </pre>""", ("", "The usufruct ends with the lease.")),
+    ("a first paragraph without a number, and nothing above it", """
+<p>The usufruct was let for a year.</p><p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>""",
+     ("", "The usufruct was let for a year."), HELD),
+    ("a day below the heading", """
+<p>O R D E R (ORAL)</p><p>% 04.02.2019</p><p>Leave granted.</p><p>The usufruct ends with the lease.</p>""",
+     ("", "The usufruct ends with the lease.")),
+    ("a chief justice's name, and a first paragraph that ends with a quotation", """
+<p>K. RAO, CJI.</p><p>The tenant says: “The usufruct is mine.”</p><p>The usufruct ends with the lease.</p>""",
+     ("", "The tenant says: “The usufruct is mine.”"), ("", "The usufruct ends with the lease.")),
+    ("an editor's remark beside the judgement", """
+<h2>Judgment</h2><p>1. Leave granted.</p><aside>The usufruct of trees is discussed in our next volume.</aside>
+<p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>"""),
     ("a table of contents", """
 <h3>INDEX</h3><table><tr><td>1.</td><td>Whether the usufruct was let</td><td>2</td></tr>
 <tr><td>2.</td><td>Whether the usufruct has ended</td><td>4</td></tr></table>""" + numbered(
@@ -150,6 +166,12 @@ NUMBERS = (
 <h2>Judgment</h2><p>1. The land was let<sup><a href="#n1">1</a></sup> with its usufruct.</p>
 <p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p><p id="n1">1. For a year.</p>""",
      ("1", "The land was let¹ with its usufruct."), HELD),
+    ("footnotes to which no link leads, and more of them than paragraphs", numbered(
+        "Leave granted.", "The usufruct ends with the lease.",
+        "The appeal fails" + "".join(f", as was said before<sup>{number}</sup>" for number in range(1, 17)) + ".") +
+     "".join(f"<p>{number}. See (1974) 44 SCC {number}.</p>" for number in range(1, 16)) +
+     "<p>16. On usufruct see the Transfer of Orchards Act.</p>",
+     HELD, ("", "16. On usufruct see the Transfer of Orchards Act.")),
     ("a quotation with the number that comes next", """
 <h2>Judgment</h2><p>1. In an earlier case this Court said:</p>
 <blockquote><p>2. The usufruct outlives the lease of the land.</p></blockquote>
@@ -215,6 +237,8 @@ NUMBERS = (
     ("paragraphs that only line breaks part", """
 <h2>Judgment</h2><div>1. Leave granted.<br>2. The usufruct ends with the lease.<br><br>
 No usufruct survives<br>its owner.<br><br>3. The appeal fails.</div>""", HELD, ("", "No usufruct survives its owner.")),
+    ("paragraphs without numbers that only line breaks part", "<h2>Judgment</h2><div>" + "<br>".join(LINES) + "</div>",
+     *(("", line) for line in LINES)),
     ("text that was typed", """
 <h2>Judgment</h2><pre>
 1.   Leave granted.
@@ -339,11 +363,14 @@ The tenant keeps the usufruct<span>...</span><span hidden> until he is paid for 
 <p>4. A usufruct has a price.<span class="rest"> See the glossary.</span> <a href="/glossary">Read more</a></p>
 <p>5. A usufruct of the land gives no <span class="rest">Page 7</span> <span>more</span></p>
 <p>6. The usufruct <span class="rest">a right to fruit</span> <a href="#">more</a> was sold to the owner.</p>
-<p>7. The owner has sold the usufruct. <span hidden><a href="#">Copy</a></span> <a href="#">More</a></p>""",
+<p>7. The owner has sold the usufruct. <span hidden><a href="#">Copy</a></span> <a href="#">More</a></p>
+<p>8. The usufruct is free <span class="rest">until the trees bear fruit. <a href="#">Read less</a></span> <a href="#">More</a>
+<a href="#" class="rest">Less</a></p>""",
      ("1", "The usufruct ends with the lease only if the owner has given notice."),
      ("2", "The tenant keeps the usufruct until he is paid for the trees."), ("3", "No usufruct survives its owner."),
      ("4", "A usufruct has a price. Read more"), ("5", "A usufruct of the land gives no more"),
-     ("6", "The usufruct more was sold to the owner."), ("7", "The owner has sold the usufruct.")),
+     ("6", "The usufruct more was sold to the owner."), ("7", "The owner has sold the usufruct."),
+     ("8", "The usufruct is free until the trees bear fruit.")),
     ("pages of the printed volume that begin within sentences", """
 <h2>Judgment</h2><p>1. The usufruct ends</p><p>Page: 1441</p><p>with the lease.</p>
 <p>2. No usufruct<b>Page: 1442</b>survives its owner, as is said at <b>Page: 23</b> of the paper book.</p>

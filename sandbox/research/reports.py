@@ -207,6 +207,9 @@ CASES = (
                "</table>"),
     Report("a top that only line breaks part", "Esha Lokhandvala v. State of Kerala", "(2009) 49 SCC 911",
            top="<p>{citation}<br>{court}<br>A. RAO, J.<br>{title}<br>Decided on {day}</p>"),
+    Report("the bench above parties that end like a sentence", "Mangal Mirajdar v. State of Assam and others.",
+           "(2011) 51 SCC 943",
+           top="<p>{citation}</p><p>{court}</p><p>S. RAO AND K. SEN, JJ.</p><p>{title}</p><p>Decided on {day}</p>"),
     Report("parties with numbers", "Chitra Lokhandvala v. State of Kerala", "2019 INSC 9678", date=(2019, 3, 3),
            top="<p>1. Chitra Lokhandvala .. Petitioner</p><p>Vs.</p><p>1. State of Kerala</p>"
                "<p>2. The Collector .. Respondents</p><p>{citation}</p><p>{court}</p><p>{day}</p>"),

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <fstream>
 
 #include "core/json.h"
@@ -375,6 +376,28 @@ TEST_F(ResearchScript, QuotesWhatIsSpelledOtherwise) {
                         << said;
     const auto answer = ask("SCC_EXTRACT_RESULTS", {{"query", words}, {"topDocuments", 1}});
     EXPECT_EQ(answer["resultConsolidation"]["matches"][0]["matchingParagraphs"].size(), 1U) << words;
+  }
+}
+
+TEST_F(ResearchScript, QuotesFirstWhatHasTheWordsThemselves) {
+  const TemporaryFolder folder;
+  const auto page = folder.path() / "page";
+  site.pages["/Members/NoteView.aspx"] = page;
+  open(kResults);
+  for (const auto& [words, other, said] : std::initializer_list<std::array<const char*, 3>>{
+           {"rent", "The owner now takes a different view.", "The rent was paid on the first of May."},
+           {"FIR", "The first court had affirmed the order.", "The F.I.R. was lodged on the next day."},
+           {"Section 27", "Section 270 is not in question here.", "It can be proved under Section 27 alone."},
+           {"u/s 27", "He was born in the village in 1927.", "It can be proved under Section 27 alone."},
+           {"the sale of the land", "He went to the village on the same day.",
+            "Its sale was never registered."}}) {
+    std::ofstream(page) << "<h1>Applicant v. State</h1><p>(2019) 4 SCC 501</p><h2>Judgment</h2><p>" << other
+                        << "</p><p>" << said;
+    const auto answer =
+        ask("SCC_EXTRACT_RESULTS", {{"query", words}, {"topDocuments", 1}, {"maxParagraphsPerDocument", 1}});
+    const auto& quoted = answer["resultConsolidation"]["matches"][0]["matchingParagraphs"];
+    ASSERT_EQ(quoted.size(), 1U) << words;
+    EXPECT_EQ(quoted[0]["text"], said);
   }
 }
 

@@ -52,9 +52,22 @@ function isCut(last, { text, block }) {
 const isPageNumber = ({ text, block }, last, next) => /^\d{1,4}$/.test(text) && !block.closest("tr") &&
   /^\p{Ll}/u.test(next?.text) && isCut(last, next);
 
+// No typed line is as long.
+const LONG_LINE = 160;
+
+/** The block in which each line is a paragraph, if there is one: most of the page stands there, in long lines. */
+function blockOfLines(lines) {
+  const lengthOf = (some) => some.reduce((length, { text }) => length + text.length, 0);
+  const long = lines.filter(({ text }) => text.length > LONG_LINE);
+  const block = long[Math.floor(long.length / 2)]?.block;
+  const own = long.filter((line) => line.block === block);
+  return own.length > 2 && lengthOf(own) > lengthOf(lines) / 2 ? block : null;
+}
+
 /** The texts of a document, each as long as its block goes on. */
 export function blocksOf(root) {
   const lines = linesOf(root, textFilter(root), root.childNodes, isPageMark);
+  const parted = blockOfLines(lines);
   const blocks = [];
   let mark = null;
   for (const [index, line] of lines.entries()) {
@@ -69,7 +82,8 @@ export function blocksOf(root) {
     const breaks = Math.max(line.breaks, mark?.breaks ?? 0);
     mark = null;
     // Some pages have no paragraphs, only line breaks.
-    const begins = breaks > 1 || (breaks && !block.matches("p") && /^\d{1,4}[.)] ?[^\d ]/.test(text));
+    const begins = breaks > 1 || (breaks && block === parted && !/^\p{Ll}/u.test(text)) ||
+      (breaks && !block.matches("p") && /^\d{1,4}[.)] ?[^\d ]/.test(text));
     if (goesOn || (last?.end === block && !begins)) {
       last.text += ` ${text}`;
       last.end = block;

@@ -1,12 +1,12 @@
 // Takes a document apart, whether it is on screen or was only fetched.
 
 import { wording } from "./wording.js";
-import { isProse, isRaised, tidy } from "./text.js";
-import { citationsIn, datesIn, withoutCitations } from "./citations.js";
+import { isProse, isRaised, raise, tidy } from "./text.js";
+import { citationsIn, DATE, datesIn, withoutCitations } from "./citations.js";
 import { factsOf, ownPart, partiesIn } from "./facts.js";
 import { leadsToName } from "./doubt.js";
 import { blocksOf } from "./blocks.js";
-import { enterSection, QUOTATIONS, rankOf } from "./sections.js";
+import { enterSection, isSentence, QUOTATIONS, rankOf } from "./sections.js";
 import { numbered, numberOf, numbersGoOn } from "./numbers.js";
 
 const OPENS_QUOTATION = /^["“‘'«]/;
@@ -39,15 +39,32 @@ function quotationReader(quotations) {
 const isNotice = ({ text, block }) => text.length <= 200 && !OPENS_QUOTATION.test(text) && !block.closest(QUOTATIONS) &&
   (wording.notice.test(text) || (wording.rights.test(text) && !isProse(text)));
 
+/** Whether a text stands beside those of the judgement, such as an editor's remark. */
+function isBeside({ block }, last) {
+  const aside = block.closest("aside");
+  return Boolean(aside) && last?.kind === "judgment" && !aside.contains(last.block);
+}
+
+/** The texts from the last "1" on, if each number there is that of a sign above: no link needs to lead to footnotes. */
+function footnotesBelow(blocks) {
+  const numberIn = ({ text }) => /^\[?(\d{1,3})\]?[.)]? /.exec(text)?.[1];
+  const first = blocks.findLastIndex((each) => numberIn(each) === "1");
+  if (first < 0) return [];
+  const signs = new Set(blocks.slice(0, first).flatMap(({ text }) => text.match(/[⁰¹²³⁴⁵⁶⁷⁸⁹]+/g) ?? []));
+  const last = blocks.slice(first);
+  return last.map(numberIn).every((number) => !number || signs.has(raise(number))) ? last : [];
+}
+
 /** Tells whether a text is a footnote to which a sign above it leads. Its number is no paragraph's. */
-function footnoteFilter(root) {
+function footnoteFilter(root, blocks) {
+  const below = new Set(footnotesBelow(blocks));
   const notes = new Set();
   for (const link of root.querySelectorAll("a[href^='#']:not([href='#'])")) {
     const note = root.querySelector(`#${CSS.escape(link.hash.slice(1))}`);
     const isSign = isRaised(link) || link.closest("sup") || link.querySelector("sup");
     if (note && isSign && link.compareDocumentPosition(note) === Node.DOCUMENT_POSITION_FOLLOWING) notes.add(note);
   }
-  return ({ block }) => [...notes].some((note) => note.contains(block));
+  return (each) => below.has(each) || [...notes].some((note) => note.contains(each.block));
 }
 
 /** The place of the last party above a judgement. On either side of "versus" they can have numbers. */
@@ -73,12 +90,17 @@ function partsOf(blocks, isFootnote) {
   // An excerpt can stand above the citation.
   const isCited = (line) => citationsIn(line.text).length > 0 && Boolean(factsOf([line], "").citation);
   const isAbove = (index) => !top.some(isCited) && blocks.slice(index + 1, index + 9).some(isCited);
+  // A heading can be followed by the name of the judge who speaks, by the day, and by "(Passed on 4 May 2016)".
+  const between = new Set(blocks.filter(({ text }) => wording.speaker.test(text) || /^\([^)]*\)\W*$/.test(text) ||
+    !saysSomething({ text: text.replace(DATE, "") })));
+  // A first paragraph can be short, and without a number.
+  const isFirst = ({ text }) => isSentence(text) && paragraphs.at(-1)?.text !== text;
+  const isRemark = (each) =>
+    open.at(-1)?.section === "judgment" && isBeside(each, paragraphs.at(-1)) && !isFootnote(each);
 
   for (const [index, each] of blocks.entries()) {
     const { text, block } = each;
-    // A heading can be followed by the name of the judge who speaks, and by "(Passed on 4 May 2016)".
-    const below = blocks.slice(index + 1, index + 5).map((later) => later.text)
-      .filter((later) => !wording.speaker.test(later) && !/^\([^)]*\)\W*$/.test(later));
+    const below = blocks.slice(index + 1, index + 5).filter((later) => !between.has(later)).map((later) => later.text);
     if (enterSection({ ...each, below }, open, (rank) => numbersGoOn(paragraphs, blocks.slice(index + 1), rank))) {
       isQuoted = quotationReader(quotations);
     } else if (/^\d{1,4}[.)]?$/.test(text)) {
@@ -86,7 +108,7 @@ function partsOf(blocks, isFootnote) {
       // In a table of contents, a page follows.
       const isAlone = [...row?.cells ?? []].filter((cell) => tidy(cell.textContent)).length <= 2;
       beside = isAlone ? { number: parseInt(text, 10), row } : null;
-    } else if (!isNotice(each)) {
+    } else if (!isNotice(each) && !isRemark(each)) {
       const isOther = isQuoted(each) || rankOf(each) || isFootnote(each);
       const mark = isOther ? null : numberOf(each, blocks[index - 1], beside);
       beside = null;
@@ -97,6 +119,10 @@ function partsOf(blocks, isFootnote) {
       const isNumbered = () => mark?.number <= index + 1 && index > parties && !isCited(each);
       if (!open.at(-1)?.section && !isHeadnote && (isLong || isNumbered()) && !isAbove(index)) {
         open.push({ section: "judgment", isAssumed: true });
+        const above = blocks[index - 1];
+        if (mark?.number === 2 && index - 1 > parties && isFirst(above)) {
+          paragraphs.push({ ...above, kind: "judgment", mark: null, isAssumed: true });
+        }
       }
       const { section, isAssumed } = open.at(-1) ?? {};
       const kind = section ?? (isHeadnote && "headnote");
@@ -125,7 +151,8 @@ function withHeadnotes(paragraphs) {
 }
 
 export function readDocument(root) {
-  const { top, paragraphs } = partsOf(blocksOf(root), footnoteFilter(root));
+  const blocks = blocksOf(root);
+  const { top, paragraphs } = partsOf(blocks, footnoteFilter(root, blocks));
   const read = numbered(paragraphs).filter(({ kind }) => kind !== "other");
   return { ...describe(joinParties(top), paragraphs), top: top.map(({ text }) => text), paragraphs: read };
 }

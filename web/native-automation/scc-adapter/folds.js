@@ -5,12 +5,12 @@ import { BLOCKS, isProse, tidy } from "./text.js";
 
 const CONTROLS = "a, button, label, [role=button], [onclick]";
 
-/** Whether an element unfolds something here, rather than lead to another page. */
-function isOpener(element) {
+/** Whether an element unfolds or folds something here, as its words say, rather than lead to another page. */
+function isControl(element, words) {
   const address = element.closest("a[href]")?.getAttribute("href") ?? "";
   // A single word can have an element of its own within its sentence.
   const canBe = element.matches(CONTROLS) || /\S\s+\S/.test(element.textContent);
-  return canBe && wording.unfold.test(element.textContent) && /^(#|javascript:|$)/i.test(address);
+  return canBe && words.test(element.textContent) && /^(#|javascript:|$)/i.test(address);
 }
 
 /** Gives the next text or line break outside an element. */
@@ -29,7 +29,6 @@ function stepper(root) {
 /** What stands folded at the ends of paragraphs, and what is only there until somebody unfolds it. */
 export function foldsIn(root, isHidden) {
   const folded = new Set();
-  const signs = new Set();
   const step = stepper(root);
   /** The parts of the page that end just before an element, the smallest first. */
   const partsBefore = (element) => {
@@ -38,9 +37,12 @@ export function foldsIn(root, isHidden) {
     for (; part && !part.contains(element); part = part.parentElement) parts.push(part);
     return parts;
   };
-  for (const opener of root.querySelectorAll(`${CONTROLS}, span`)) {
-    if (!isOpener(opener)) continue;
-    const next = step(opener, "nextNode");
+  const controls = [...root.querySelectorAll(`${CONTROLS}, span`)];
+  const signs = new Set(controls.filter((element) => isControl(element, wording.fold)));
+  for (const opener of controls.filter((element) => isControl(element, wording.unfold))) {
+    let next = step(opener, "nextNode");
+    // "Read less" can wait there.
+    while (next?.data && isHidden(next.parentElement)) next = step(next.parentElement, "nextNode");
     const isLast = !next?.data || next.parentElement.closest(BLOCKS) !== opener.closest(BLOCKS);
     const end = isLast && partsBefore(opener).findLast(isHidden);
     if (!end) continue;

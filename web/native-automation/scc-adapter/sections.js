@@ -19,8 +19,11 @@ export function rankOf({ block }) {
   return heading && (Number(heading.getAttribute("aria-level") ?? heading.localName.slice(1)) || 6);
 }
 
-/** Whether a text ends as a sentence does, unlike "Rao, J." or a date. */
-const isSentence = (text) => /\p{Ll}{2}[.:]$/u.test(text) || (isProse(text) && text.endsWith("."));
+/** Whether a text ends as a sentence does, unlike "Rao, J." or a date. The sign of a footnote can follow. */
+export function isSentence(text) {
+  const said = text.replace(/[⁰¹²³⁴⁵⁶⁷⁸⁹”"’)\]]+$/, "");
+  return /\p{Ll}{2}[.:]$/u.test(said) || (isProse(text) && said.endsWith("."));
+}
 
 /** The section that a text begins, if it is the name of one. */
 function sectionNamed(each, current) {
@@ -35,7 +38,7 @@ function sectionNamed(each, current) {
 
 /** Whether a line only names the judge who speaks below it, unlike those that tell of the bench. */
 const namesSpeaker = (text, [next = ""]) => wording.speaker.test(text) && isSentence(next) &&
-  !wording.headnote.test(next) && !wording.catchwords.test(next);
+  !wording.headnote.test(next) && !wording.catchwords.test(next) && (isProse(next) || !wording.parties.test(next));
 
 /** Whether the court begins to speak here, although no heading says so. */
 function beginsJudgement({ text, block, below }, current) {

@@ -12,6 +12,10 @@ const typed = (text) => text.toLowerCase().replace(/[\u2018\u2019\u02bc]/g, "'")
 /** The same for "498A" and "498-A". */
 const joined = (text) => typed(text).replace(/[-\u2010-\u2014]/g, "");
 
+// Words that stand in every paragraph
+const FILLER = new RegExp("^(the|and|for|from|with|that|this|these|those|are|was|were|been|has|had|have|its|his|her|" +
+  "their|which|when|who|whom|whose|how|can|not|but|any|into|upon|under)$");
+
 /** The words to look for in a document. */
 function wordsSought({ query = "", searchMode, positiveTerms }) {
   if (positiveTerms?.length) return positiveTerms;
@@ -20,9 +24,23 @@ function wordsSought({ query = "", searchMode, positiveTerms }) {
   if (searchMode === "phrase") return [tidy(text.replace(/"/g, ""))];
   const wordsIn = (some) =>
     [...some.matchAll(/"([^"]+)"|([\p{L}\p{M}\p{N}]{3,})/gu)].map(([, phrase, word]) => phrase ?? word);
-  const words = wordsIn(text);
   // "25-F" has no word of such a length.
-  return words.length ? words : wordsIn(joined(text));
+  const words = [text, joined(text)].map(wordsIn).find(({ length }) => length) ?? [];
+  const telling = words.filter((word) => !FILLER.test(word));
+  // As in "Section 27"
+  const numbers = joined(text).match(/(?<![\p{L}\p{N}])\d{1,2}(?![\p{L}\p{N}])/gu) ?? [];
+  return [...(telling.length ? telling : words), ...numbers];
+}
+
+/** How surely a text has a word. Others can begin with it, as "tenants" does, or hold it, as "current" holds "rent". */
+function weightIn(text, word) {
+  const pieces = text.split(word);
+  const places = pieces.slice(1).map((after, place) => ({
+    begins: !/[\p{L}\p{M}\p{N}]$/u.test(pieces[place]),
+    ends: !/^[\p{L}\p{M}\p{N}]/u.test(after),
+  }));
+  if (places.some(({ begins, ends }) => begins && ends)) return 1;
+  return places.some(({ begins }) => begins || word.length > 4) ? 0.5 : 0;
 }
 
 /** Paragraphs with only line breaks between them share a block, which can be long. */
@@ -49,11 +67,15 @@ export function matchingParagraphs(read, options) {
   const { paragraphMode = "matches", maxParagraphsPerDocument = USUAL_MATCHES } = options;
   if (paragraphMode === "none") return [];
   const words = wordsSought(options).map(joined);
+  // A number can be that of a day or a page.
+  const telling = words.filter((word) => !/^\d{1,2}$/.test(word));
   const found = read.paragraphs.map((paragraph, index) => {
     const { text, kind, number } = paragraph;
     const hasMark = isMarked(paragraph);
-    const said = joined(text);
-    const weight = words.filter((word) => said.includes(word)).length + (hasMark ? 0.5 : 0);
+    const said = `${typed(text)}\n${joined(text)}`;
+    const weigh = (some) => some.reduce((weight, word) => weight + weightIn(said, word), 0);
+    const hasWord = weigh(telling.length ? telling : words) > 0;
+    const weight = (hasWord ? weigh(words) : 0) + (hasMark ? 0.5 : 0);
     const matchSource = hasMark ? "sccHighlight" : "text";
     return { weight, match: { text, kind, number, ordinal: index + 1, matchSource, missing: false } };
   });

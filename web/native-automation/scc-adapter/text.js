@@ -47,7 +47,7 @@ export function isRaised(element) {
   return element.matches("sup") || element.style?.verticalAlign === "super" ||
     (isSign && /[\p{L}\d]$/u.test(element.previousSibling?.data ?? ""));
 }
-const raise = (text) => text.replace(/\d/g, (digit) => "⁰¹²³⁴⁵⁶⁷⁸⁹"[digit]);
+export const raise = (text) => text.replace(/\d/g, (digit) => "⁰¹²³⁴⁵⁶⁷⁸⁹"[digit]);
 
 export const sentenceWords = (text) =>
   (text.match(/(?<![\p{L}'’.])\p{Ll}{2,}(?!\p{L})/gu) ?? []).filter((word) => !wording.beside.test(word));

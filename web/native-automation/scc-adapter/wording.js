@@ -183,10 +183,11 @@ export const wording = {
     ["judgment", any(
       /^((the|full|complete|oral|common|final|dissenting|concurring) )*(text|judge?ment|order|opinion)( text)?$/,
       // "C.A.V. Judgment", "Oral Judgment & Order (Per Rao, J.)"
-      new RegExp("^((c\\.? ?a\\.? ?v\\.?|oral|common) )*(judge?ment|order)( (and|&) (judge?ment|order|decree))?" +
-        "( \\(oral\\))?([ :,]*\\(?((as )?per|delivered by)\\b[^)]*\\)?)?$"),
+      new RegExp("^((c\\.? ?a\\.? ?v\\.?|oral|common|interim|daily) )*(judge?ment|order)" +
+        "( ?(and|&|/) ?(judge?ment|order|decree))?( \\(oral\\))?" +
+        "([ :,]*\\(?((as )?per|delivered by)\\b[^)]*\\)?)?$"),
       /^(text|judge?ment|order|opinion)( \(oral\)| of the \w+)$/,
-      /^(o r a l )?(j u d g (e )?m e n t|o r d e r)$|^(p\. ?c|per court|by the court)$/)],
+      /^(o r a l )?(j u d g (e )?m e n t|o r d e r)( \(oral\))?$|^(p\. ?c|(per|by the) (court|bench))$/)],
   ],
   // Reports print headnotes without a heading, as "Property — Lease — Trees — Held, … (Paras 2 and 3)".
   headnote: /\(Paras? \d[^)]*\)\W*$/,
@@ -207,9 +208,9 @@ export const wording = {
     "(lord|sir|mr\\.? justice) [^—–:.]{2,40}(\\. ?[—–-]+|:[—–-]*)) ?\\S.*\\p{Ll}{2}", "iu"),
   // The same on a line of its own
   speaker: any(
-    /^(\(per: )?[^—–:]{2,60}(, ?| )(a\.? ?)?(c\.? ?)?jj?\b\.?(i\b)?\.? ?(\([^)]*\))?\W*$/,
-    new RegExp("^[^—–:]{2,60}, ?(((judicial|technical|accountant|presiding) )?(member|president|chairman)|[aj]\\.?m)\\b" +
-      " ?(\\([^)]*\\))?\\W*$"),
+    /^(\(per: )?[^—–:]{2,60}(, ?| )(a\.? ?)?(c\.? ?)?j(j|\.?i)?\b\.? ?(\([^)]*\))?\W*$/,
+    new RegExp("^[^—–:]{2,60}, ?(((judicial|technical|accountant|presiding|senior|vice)[ -])?" +
+      "(member|president|chairman)|(acting )?chief justice|[aj]\\.?m)\\b ?(\\([^)]*\\))?\\W*$"),
     /^(per )?(the )?(hon\W?ble )?(mrs?\.? |ms\.? |dr\.? )?(justice|lord|lady) [^—–:]{2,40}\W*$/),
   // Not the first to speak
   joining: /\bI (\w+ )?(agree|concur|differ|regret)\b|\bmy (lord|learned) (the )?(brother|sister|chief)\b/i,
@@ -221,6 +222,7 @@ export const wording = {
   unfold: any(
     /^\W*((read|show|see|view) (more|on|all|the rest)|more|expand|continue( reading)?)\W*$/,
     /^\W*((read|show|see|view) )?(the )?(full|whole|complete) (text|paragraph|judge?ment|order)\W*$/),
+  fold: /^\W*(read|show|see|view) less\W*$/i,
   // Where a page of the printed volume begins, or that of a certified copy, as in "RFA 12/2016 Page 1 of 3" or "- 2 -"
   pageMark: any(
     /^\W*page( no\.?)?: ?\d{1,5}\W*$/,
