@@ -413,8 +413,11 @@ TEST_F(ResearchScript, TellsByWordsWhetherAListWithoutACountIsOneOfResults) {
   }
   EXPECT_FALSE(has({{"query", "heron"}, {"positiveTerms", {"leases"}}}));
   EXPECT_TRUE(has({{"query", "heron"}, {"includeSynonyms", true}}));
-  inSite("document.querySelector('h1').textContent = '1 result'");
-  EXPECT_TRUE(has({{"query", "heron"}}));
+  for (const std::string count : {"1 result", "Total: 1", "5 items", "All (5)", "1 – 5 of 120", "Page 1 of 3",
+                                  "Your search returned 5 judgments", "Total: 0", "No match found"}) {
+    inSite("document.querySelector('h1').textContent = '" + count + "'");
+    EXPECT_TRUE(has({{"query", "heron"}})) << count;
+  }
   inSite("document.querySelector('h1').textContent = 'Judgments'");
   std::ofstream(page, std::ios::app) << "<p>Log in to read the full judgment.</p>";
   EXPECT_TRUE(has({{"query", "heron"}}));
