@@ -546,8 +546,8 @@ TEST_F(ResearchScript, FindsItsWayInAnotherLayout) {
 
 TEST_F(ResearchScript, FindsEveryResultWhereNoneHasAnElementOfItsOwn) {
   site.pages[kResults] = kSite + "results_without_rows.html";
-  for (const std::string layout :
-       {"headings", "courts", "above", "excerpts", "terms", "rows", "tables", "breaks", "lines"}) {
+  for (const std::string layout : {"headings", "courts", "above", "excerpts", "terms", "rows", "tables",
+                                   "breaks", "lines", "names", "dated"}) {
     open(kResults + "?layout=" + layout);
     EXPECT_EQ(ask("SCC_APPLY_SORT", {{"sortOrder", "relevance"}}), Json::object()) << layout;
     const auto answer = ask("SCC_EXTRACT_RESULTS", {{"query", "breach"}});
