@@ -472,6 +472,7 @@ TEST_F(ResearchScript, KnowsAJudgementUnderAnotherIdByItsParties) {
            {"K. V. Rao v. State of U.P.", "Kota Venkat Rao V/s State of Uttar Pradesh", true},
            {"José Dias v. Delhi Corpn.", "Jose Dias v. Delhi Corporation", true},
            {"CIT v. Heron Mills", "Commissioner of Income Tax v. Heron Mills", true},
+           {"Harish Chaudhary v. Laxmi Devi", "Harish Chowdhury v. Lakshmi Devi", true},
            {"A v. State of Goa", "B v. State of Goa", false},
            {"Balbir Singh v. State of Punjab", "Jagtar Singh v. State of Punjab", false},
            {"Ram v. State of Punjab", "Ramesh v. State of Punjab", false},
