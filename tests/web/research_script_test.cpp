@@ -423,6 +423,27 @@ TEST_F(ResearchScript, TellsByWordsWhetherAListWithoutACountIsOneOfResults) {
   EXPECT_TRUE(has({{"query", "heron"}}));
 }
 
+TEST_F(ResearchScript, GivesNoJudgementACitationThatMayBeAnothers) {
+  const TemporaryFolder folder;
+  const auto list = folder.path() / "list";
+  const auto page = folder.path() / "page";
+  std::ofstream(list)
+      << "<h1>2 results</h1><ol><li><a href='NoteView.aspx?ref=VD-1&own=(2019) 4 SCC 501'>Applicant v. "
+         "State</a><p>(2019) 4 SCC 501</p><p>3 March 2019</p>"
+         "<li><a href='NoteView.aspx?ref=VD-2&own='>Applicant v. State</a><p>Related: (2019) 7 SCC 9"
+         "</p><p>4 March 2019</p></ol>";
+  std::ofstream(page)
+      << "<h1>Applicant v. State</h1><p>@own@</p><h2>Judgment</h2><p>1. The breach is proved.";
+  site.pages[kResults] = list;
+  site.pages["/Members/NoteView.aspx"] = page;
+  open(kResults);
+  const auto answer = ask("SCC_EXTRACT_RESULTS", {{"query", "breach"}});
+  const auto& matches = answer["resultConsolidation"]["matches"];
+  ASSERT_EQ(matches.size(), 2U);
+  EXPECT_EQ(matches[0]["citation"], "(2019) 4 SCC 501");
+  EXPECT_EQ(matches[1]["citation"], "");
+}
+
 TEST_F(ResearchScript, OpensAStoredJudgementAndItsFullScreen) {
   open(kResults);
   const auto opened = ask("SCC_OPEN_STORED_SOURCE", kSecond);

@@ -144,13 +144,11 @@ export async function readResults() {
   const ids = idsIn(links);
   return found.map(({ row, title, list }, index) => {
     const facts = factsOf(linesBeside(title, row), nameOf(title), title.href);
-    // Nothing else tells which case a row names.
-    const citation = facts.citation || (facts.doubtful[0] ?? "");
     const marked = Object.values(title.dataset).find((value) => /\d/.test(value));
-    const doi = facts.documentId || ids[index] || marked || citationKey(citation);
+    const doi = facts.documentId || ids[index] || marked || citationKey(facts.citation || (facts.doubtful[0] ?? ""));
     // Without an element of its own, a row can end with the court of the next one: the judgement knows its own.
     const court = row.length > 1 ? "" : facts.court;
     const entry = { title: nameOf(title), link: links[index], rank: index + 1, open: title, list };
-    return { ...facts, ...entry, citation, court, doi };
+    return { ...facts, ...entry, court, doi };
   });
 }
