@@ -464,6 +464,11 @@ TEST_F(ResearchScript, OpensAStoredJudgementAndItsFullScreen) {
             "2. The breach of a contract gives a right to damages that the parties could foresee.\n\n"
             "3. The buyer had paid only a part of the price. The appeal is dismissed.");
   auto other = kSecond;
+  for (const auto* day : {"4.3.2019", "4/MAR/2019", "4 MARCH,2019", "2019/03/04"}) {
+    other["expectedDate"] = day;
+    EXPECT_EQ(ask("SCC_READ_CITATION_RESULT", other)["sourceIdentity"]["verified"], false) << day;
+  }
+  other = kSecond;
   other["expectedCitation"] = "(1999) 2 SCC 3";  // This judgement only mentions it.
   EXPECT_EQ(ask("SCC_TRIGGER_PDF", other)["clicked"], false);
   EXPECT_EQ(inSite("return typeof window.saved"), "undefined");
