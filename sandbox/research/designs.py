@@ -20,6 +20,7 @@ class Design:
     keeps_list: bool = False  # until the next one comes
     row_after: int = 0  # results and filters come one by one, the best last
     rows: bool = True  # an element of its own for each result
+    facts: bool = True  # a result tells more than its title and court
     portion: int = 0  # so many results at a time, in place of those before
     above: str = ""  # headings of other lists
     beside: str = ""
@@ -47,6 +48,7 @@ DESIGNS = {
     "0 results while loading": Design(waiting=f"{NONE}<p>Loading results…</p>", list_after=11_000, keeps_list=True),
     "one by one": Design(row_after=50),
     "headings": Design(rows=False),
+    "names": Design(facts=False),
     "latest above": Design(above="Latest judgments", list_after=2000),
     "latest beside": Design(beside="Recently added", list_after=2000),
     "popular below": Design(below="Popular judgments"),

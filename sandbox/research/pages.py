@@ -39,7 +39,7 @@ def address(document, terms=()):
 def portion(documents, start, terms, design):
     """Some of the results, and the button for more."""
     end = min(start + (design.portion or PORTION), len(documents))
-    hits = [result(document, terms) for document in documents[start:end]]
+    hits = [result(document, terms, design.facts) for document in documents[start:end]]
     listed = rows(hits, start + 1) if design.rows else "".join(hits)
     label = f"Show next {design.portion} results" if design.portion else "Load more results"
     more = f'<button type="button" id="~more" value="{end}">{label}</button>' if end < len(documents) else ""
@@ -55,7 +55,10 @@ def others(heading, documents):
     return f"<h2>{heading}</h2>{rows([result(document, ()) for document in documents])}" if heading else ""
 
 
-def result(document, terms):
+def result(document, terms, has_facts=True):
+    if not has_facts:
+        return RESULT.format(address=plain(address(document, terms)), title=plain(document.title),
+                             details=f"<p>{plain(document.court)}</p>")
     about = (document.court, document.day, document.kind, f"Document ID {document.id}")
     details = document.row or DETAILS.format(citation=plain(document.citation), excerpt=excerpt(document, terms),
                                              about=" &middot; ".join(filter(None, about)))

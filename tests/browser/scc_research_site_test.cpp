@@ -262,7 +262,7 @@ TEST_F(ResearchSite, GivesTheSameFindingsWhileItStillLists) {
 
 TEST_F(ResearchSite, GivesTheSameFindingsBesideOtherLists) {
   expectUsualFindings(
-      {"last years", "headings", "latest above", "latest beside", "popular below", "next 10"});
+      {"last years", "headings", "names", "latest above", "latest beside", "popular below", "next 10"});
   build("popular below");
   const auto overview = await(spawn([this]() -> Task<Json> {
     co_await site.signIn.prepareRun(holder);

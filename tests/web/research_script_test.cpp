@@ -436,11 +436,35 @@ TEST_F(ResearchScript, TellsByWordsWhetherAListWithoutACountIsOneOfResults) {
   }
   EXPECT_FALSE(has({{"query", "heron"}, {"positiveTerms", {"leases"}}}));
   EXPECT_TRUE(has({{"query", "heron"}, {"includeSynonyms", true}}));
-  inSite("document.querySelector('h1').textContent = '1 result'");
-  EXPECT_TRUE(has({{"query", "heron"}}));
+  for (const std::string count : {"1 result", "Total: 1", "5 items", "All (5)", "1 – 5 of 120", "Page 1 of 3",
+                                  "Your search returned 5 judgments", "Total: 0", "No match found"}) {
+    inSite("document.querySelector('h1').textContent = '" + count + "'");
+    EXPECT_TRUE(has({{"query", "heron"}})) << count;
+  }
   inSite("document.querySelector('h1').textContent = 'Judgments'");
   std::ofstream(page, std::ios::app) << "<p>Log in to read the full judgment.</p>";
   EXPECT_TRUE(has({{"query", "heron"}}));
+}
+
+TEST_F(ResearchScript, GivesNoJudgementACitationThatMayBeAnothers) {
+  const TemporaryFolder folder;
+  const auto list = folder.path() / "list";
+  const auto page = folder.path() / "page";
+  std::ofstream(list)
+      << "<h1>2 results</h1><ol><li><a href='NoteView.aspx?ref=VD-1&own=(2019) 4 SCC 501'>Applicant v. "
+         "State</a><p>(2019) 4 SCC 501</p><p>3 March 2019</p>"
+         "<li><a href='NoteView.aspx?ref=VD-2&own='>Applicant v. State</a><p>Related: (2019) 7 SCC 9"
+         "</p><p>4 March 2019</p></ol>";
+  std::ofstream(page)
+      << "<h1>Applicant v. State</h1><p>@own@</p><h2>Judgment</h2><p>1. The breach is proved.";
+  site.pages[kResults] = list;
+  site.pages["/Members/NoteView.aspx"] = page;
+  open(kResults);
+  const auto answer = ask("SCC_EXTRACT_RESULTS", {{"query", "breach"}});
+  const auto& matches = answer["resultConsolidation"]["matches"];
+  ASSERT_EQ(matches.size(), 2U);
+  EXPECT_EQ(matches[0]["citation"], "(2019) 4 SCC 501");
+  EXPECT_EQ(matches[1]["citation"], "");
 }
 
 TEST_F(ResearchScript, OpensAStoredJudgementAndItsFullScreen) {
@@ -463,6 +487,11 @@ TEST_F(ResearchScript, OpensAStoredJudgementAndItsFullScreen) {
             "2. The breach of a contract gives a right to damages that the parties could foresee.\n\n"
             "3. The buyer had paid only a part of the price. The appeal is dismissed.");
   auto other = kSecond;
+  for (const auto* day : {"4.3.2019", "4/MAR/2019", "4 MARCH,2019", "2019/03/04"}) {
+    other["expectedDate"] = day;
+    EXPECT_EQ(ask("SCC_READ_CITATION_RESULT", other)["sourceIdentity"]["verified"], false) << day;
+  }
+  other = kSecond;
   other["expectedCitation"] = "(1999) 2 SCC 3";  // This judgement only mentions it.
   EXPECT_EQ(ask("SCC_TRIGGER_PDF", other)["clicked"], false);
   EXPECT_EQ(inSite("return typeof window.saved"), "undefined");
@@ -492,6 +521,7 @@ TEST_F(ResearchScript, KnowsAJudgementUnderAnotherIdByItsParties) {
            {"K. V. Rao v. State of U.P.", "Kota Venkat Rao V/s State of Uttar Pradesh", true},
            {"José Dias v. Delhi Corpn.", "Jose Dias v. Delhi Corporation", true},
            {"CIT v. Heron Mills", "Commissioner of Income Tax v. Heron Mills", true},
+           {"Harish Chaudhary v. Laxmi Devi", "Harish Chowdhury v. Lakshmi Devi", true},
            {"A v. State of Goa", "B v. State of Goa", false},
            {"Balbir Singh v. State of Punjab", "Jagtar Singh v. State of Punjab", false},
            {"Ram v. State of Punjab", "Ramesh v. State of Punjab", false},
@@ -566,8 +596,8 @@ TEST_F(ResearchScript, FindsItsWayInAnotherLayout) {
 
 TEST_F(ResearchScript, FindsEveryResultWhereNoneHasAnElementOfItsOwn) {
   site.pages[kResults] = kSite + "results_without_rows.html";
-  for (const std::string layout :
-       {"headings", "courts", "above", "excerpts", "terms", "rows", "tables", "breaks", "lines"}) {
+  for (const std::string layout : {"headings", "courts", "above", "excerpts", "terms", "rows", "tables",
+                                   "breaks", "lines", "names", "dated"}) {
     open(kResults + "?layout=" + layout);
     EXPECT_EQ(ask("SCC_APPLY_SORT", {{"sortOrder", "relevance"}}), Json::object()) << layout;
     const auto answer = ask("SCC_EXTRACT_RESULTS", {{"query", "breach"}});

@@ -69,6 +69,13 @@ function strangeIn(text, title) {
 
 // A warning or an arrow, which can stand alone for "overruled by"
 const SIGN = /\p{So}|[\u2190-\u21ff]/u;
+/** A picture right before a citation can say the same. */
+const followsPicture = (citation, block) => [...block.querySelectorAll("img, svg, [role=img]")].some((picture) => {
+  const behind = new Range();
+  behind.setStartAfter(picture);
+  behind.setEndAfter(block.lastChild);
+  return tidy(String(behind)).startsWith(citation);
+});
 
 // Not the number in "MANU/SC/1845/2003"
 const yearIn = (text) => /(?<!\/)\b(1[89]|20)\d\d\b/.exec(text)?.[0];
@@ -91,7 +98,7 @@ export function citedIn(lines, texts, { title, address, date }) {
     const leading = `${besideIn(block)} | ${before}`;
     if ([leading, above].some((each) => isStrange(each) && wording.leadsOn.test(each))) return 3;
     if ([...block.querySelectorAll("a[href]:not([href^='#'])")].some(leadsAway)) return 3;
-    if (isStrange(leading) || SIGN.test(leading)) return 2;
+    if (isStrange(leading) || SIGN.test(leading) || followsPicture(citation, block)) return 2;
     if (!strangeIn(leading, title).length && !isStrange(above) && !isStrange(text)) return 0;
     return isOlder(citation) ? 2 : 1;
   };

@@ -2,9 +2,11 @@
 
 import { wording } from "./wording.js";
 import { untilChanged } from "./waiting.js";
+import { isAt, paths } from "./navigation.js";
 import { HEADINGS, MARGIN, pageLines, textOf } from "./text.js";
-import { PRESSED } from "./controls.js";
-import { findRows } from "./rows.js";
+import { controlNamed, PRESSED } from "./controls.js";
+import { tellsOfMoreThan, tellsOfNone } from "./amounts.js";
+import { findRows, NAMED, REPORTED } from "./rows.js";
 
 const isHeading = ({ start }) => Boolean(start.parentElement.closest(HEADINGS));
 
@@ -34,12 +36,12 @@ function isSuggested([row], above) {
 }
 
 /**
- * All rows of the page in their order, each with its `list`. A heading begins another one, and so does any word between
- * rows that stand in different parts of the page.
+ * Rows in their order, each with its `list`. A heading begins another one, and so does any word between rows that stand
+ * in different parts of the page.
  */
-const listings = untilChanged(() => {
-  const rows = new Map(findRows().flatMap((entry) => entry.row.map((node) => [node, entry])));
-  const listed = new Set();
+function listed(found) {
+  const rows = new Map(found.flatMap((entry) => entry.row.map((node) => [node, entry])));
+  const seen = new Set();
   let last = null;
   let above = [];
   for (const line of pageLines()) {
@@ -47,8 +49,8 @@ const listings = untilChanged(() => {
     while (node && !rows.has(node)) node = node.parentNode;
     const entry = rows.get(node);
     if (!entry && !line.block.closest(MARGIN) && !isGroup(line.text)) above.push(line);
-    if (!entry || listed.has(entry)) continue;
-    listed.add(entry);
+    if (!entry || seen.has(entry)) continue;
+    seen.add(entry);
     if (isInMargin(entry.row)) {
       entry.list = { isSuggested: true };
       continue;
@@ -61,9 +63,25 @@ const listings = untilChanged(() => {
     last = entry;
     above = [];
   }
-  return [...listed];
+  return [...seen];
+}
+
+const isResult = ({ list }) => !list.isSuggested;
+const areAlike = (rows) => new Set(rows.map(({ row: [first] }) => first.nodeName)).size === 1;
+
+/** Whether the page has more results than so many, and no judgement, which names other cases, in their place. */
+const hasMoreThan = (count) => isAt(paths.results) && tellsOfMoreThan(count, pageLines()) &&
+  !tellsOfNone(pageLines()) && !controlNamed(wording.backToResults);
+
+/** Sites can tell no more of a case than its parties. An excerpt can give a citation and a date to one of many, too. */
+const listings = untilChanged(() => {
+  const reported = listed(findRows(REPORTED));
+  const count = reported.filter(isResult).length;
+  if (count > 1 || !hasMoreThan(count)) return reported;
+  const named = listed(findRows(NAMED));
+  return !count || areAlike(named.filter(isResult)) ? named : reported;
 });
-export const entries = untilChanged(() => listings().filter(({ list }) => !list.isSuggested));
+export const entries = untilChanged(() => listings().filter(isResult));
 
 export const entryRows = untilChanged(() => new Set(listings().flatMap(({ row }) => row)));
 

@@ -83,8 +83,10 @@ export function factsOf(about, title, address) {
     }
     return undefined;
   };
-  // A party can be a court.
-  const single = [...likely, ...own].filter((text) => !wording.parties.test(text)).flatMap(factsIn);
+  // A party can be a court, also with "versus" in a line between the two.
+  const isParty = (text, index) => wording.parties.test(text) ||
+    [texts[index - 1], texts[index + 1]].some((beside) => wording.versus.test(beside ?? ""));
+  const single = [likely, own].flatMap((some) => some.filter((text, index) => !isParty(text, index))).flatMap(factsIn);
   const court = labelled(wording.labels.court) ||
     single.find(isCourt)?.replace(wording.inThe, "").replace(/^[\s(,./–—-]+|[\s(./–—-]+$/g, "") || "";
   // Such as "Notes" among the page's tools

@@ -17,9 +17,10 @@ const MORE_DOCUMENTS = 10;
 /** Lists can name a case by another one's citation, or give the day on which it was heard: the judgement knows. */
 function correctedBy(read, entry) {
   const isListed = sameParties(entry.title, read.title) || Boolean(dayIn(read, entry.date));
-  const isNamed = keysOf(entry.citation).some((key) => ownKeys(read).includes(key));
+  const isNamed = (citation) => keysOf(citation).some((key) => ownKeys(read).includes(key));
+  const citation = entry.citation || (entry.doubtful.find(isNamed) ?? "");
   return {
-    citation: isNamed || !isListed || !read.citation ? entry.citation : read.citation,
+    citation: isNamed(citation) || !isListed || !read.citation ? citation : read.citation,
     date: !isListed || !read.date || isSameDay(entry.date, read.date) ? entry.date : read.date,
     court: entry.court || read.court,
   };

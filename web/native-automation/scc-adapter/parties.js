@@ -19,12 +19,18 @@ function areIn(text, letters) {
   return [...letters].every((letter) => (from = text.indexOf(letter, from) + 1));
 }
 
+/** What all transliterations of a name have in common: "Chaudhary" and "Chowdhury" are one. */
+const soundOf = (word) => word[0] + word.slice(1).replace(/x/g, "ks").replace(/[aeiouwyh]/g, "")
+  .replace(/(\p{L})\1/gu, "$1");
+const soundAlike = (one, other) => soundOf(one).length > 2 && soundOf(one) === soundOf(other);
+
 /** Whether one word can be short for another, as "K", "Corp." and "Corpn" are, but not "Ram" for "Ramesh". */
 function isShortFor(short, long) {
   const [word, other] = [short, long].map((each) => each.replace(".", ""));
   const isCut = /^\D(.*\.)?$/.test(short);
   const isContracted = /[^aeiou\d]{2}$/.test(word) && word.at(-1) === other.at(-1);
-  return word === other || ((isCut || isContracted) && word[0] === other[0] && areIn(other, word));
+  const isBriefer = (isCut || isContracted) && word[0] === other[0] && areIn(other, word);
+  return word === other || isBriefer || soundAlike(word, other);
 }
 
 /** Whether two names can be one party's: the other one has each word of the briefer, perhaps as initials. */

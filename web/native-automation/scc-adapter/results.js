@@ -2,25 +2,25 @@
 
 import { wording } from "./wording.js";
 import { failures, limits, remarks } from "./answers.js";
-import { ageOf, until } from "./waiting.js";
+import { ageOf, until, untilChanged } from "./waiting.js";
 import { isAt, paths } from "./navigation.js";
 import { linesOf, MARGIN, pageLines } from "./text.js";
 import { all, controlNamed, isEnabled, nameOf, PRESSED } from "./controls.js";
 import { citationKey, citationsIn } from "./citations.js";
 import { factsOf } from "./facts.js";
+import { hasLine, tellsOfMoreThan, tellsOfNone, tellsOfSome } from "./amounts.js";
 import { entries, entryRows, isInEntry } from "./entries.js";
 import { linesIn } from "./rows.js";
 
-const hasLine = (fits) => pageLines().some(({ text, block, start }) =>
-  text.length < 200 && fits(text, start) && !block.closest(MARGIN));
-const hasSomeResults = () => hasLine((text) => wording.someResults.test(text));
-export const saysHowMany = () => hasSomeResults() || hasLine((text) => wording.countOfResults.test(text));
-export const saysNoResults = () => hasLine((text) => wording.noResults.test(text)) && !hasSomeResults();
+/** What the page says beside its rows: a case can be cited by "0 documents". */
+const linesBesideRows = untilChanged(() => pageLines().filter(({ start }) => !isInEntry(start)));
+export const saysHowMany = () => tellsOfMoreThan(0, linesBesideRows());
+export const saysNoResults = () => tellsOfNone(linesBesideRows());
 
 /** Acts and articles can be listed without parties, citation or date, also beside judgements that the site suggests. */
-const listsNoJudgement = () => hasSomeResults() &&
+const listsNoJudgement = () => tellsOfSome(linesBesideRows()) &&
   all("a").some((link) => link.pathname === paths.document && !link.closest(MARGIN) && !isInEntry(link)) &&
-  !hasLine((text, start) => (wording.parties.test(text) || citationsIn(text).length > 0) && !isInEntry(start));
+  !hasLine(linesBesideRows(), (text) => wording.parties.test(text) || citationsIn(text).length > 0);
 const hasNoJudgement = () => saysNoResults() || listsNoJudgement();
 
 export const isBusy = () => all("[aria-busy=true], [role=progressbar], progress").length > 0 ||
@@ -144,13 +144,11 @@ export async function readResults() {
   const ids = idsIn(links);
   return found.map(({ row, title, list }, index) => {
     const facts = factsOf(linesBeside(title, row), nameOf(title), title.href);
-    // Nothing else tells which case a row names.
-    const citation = facts.citation || (facts.doubtful[0] ?? "");
     const marked = Object.values(title.dataset).find((value) => /\d/.test(value));
-    const doi = facts.documentId || ids[index] || marked || citationKey(citation);
+    const doi = facts.documentId || ids[index] || marked || citationKey(facts.citation || (facts.doubtful[0] ?? ""));
     // Without an element of its own, a row can end with the court of the next one: the judgement knows its own.
     const court = row.length > 1 ? "" : facts.court;
     const entry = { title: nameOf(title), link: links[index], rank: index + 1, open: title, list };
-    return { ...facts, ...entry, citation, court, doi };
+    return { ...facts, ...entry, court, doi };
   });
 }

@@ -40,10 +40,14 @@ function isTitle(link) {
   return !isExcerpt && !leadsToAnother(before);
 }
 
-const CITED = 1, DATED = 2, WHOLE = CITED | DATED;
-const traitsIn = (text) => (citationsIn(text).length && CITED) | (datesIn(text).length && DATED);
+// What rows can tell of a case: a report's citation and a date, or the parties alone
+const CITED = 1, DATED = 2;
+export const REPORTED = CITED | DATED, NAMED = 4;
+const traitsIn = (text) => (citationsIn(text).length && CITED) | (datesIn(text).length && DATED) |
+  ((wording.parties.test(text) || wording.versus.test(text)) && NAMED);
+const has = (traits, needed) => (traits & needed) === needed;
 
-/** What each part of the page holds: a citation, a date, or both. */
+/** What each part of the page tells of cases. */
 function traitsOfParts() {
   const holds = new Map();
   for (const { text, block } of pageLines()) {
@@ -55,10 +59,10 @@ function traitsOfParts() {
   return holds;
 }
 
-const isWhole = (row) => traitsIn(linesIn(row).map(({ text }) => text).join("\n")) === WHOLE;
+const tells = (row, needed) => has(traitsIn(linesIn(row).map(({ text }) => text).join("\n")), needed);
 
 /** The rows in a part of the page that its titles divide, each from the line of a title to the next. */
-function rowsBetween(titles, part) {
+function rowsBetween(titles, part, needed) {
   const first = new Map(titles.toReversed().map((title) => {
     let node = title;
     while (node.parentNode !== part) node = node.parentNode;
@@ -76,17 +80,17 @@ function rowsBetween(titles, part) {
   // Nobody knows what ends the last one: it is as long as the others, and alone as long as it must be.
   const last = rows.at(-1).row;
   const lengths = rows.slice(0, -1).map((each) => each.row.length);
-  if (!lengths.length) lengths.push(last.findIndex((_, index) => isWhole(last.slice(0, index + 1))) + 1);
+  if (!lengths.length) lengths.push(last.findIndex((_, index) => tells(last.slice(0, index + 1), needed)) + 1);
   last.splice(Math.max(1, ...lengths));
   for (const each of rows) while (each.row.length > 1 && !linesIn(each.row.slice(-1)).length) each.row.pop();
   return rows;
 }
 
 /**
- * The rows in a part of the page that several titles share, if each of them has a citation and a date there. They look
+ * The rows in a part of the page that several titles share, if each of them tells there what is needed. They look
  * alike, unlike the cases that an excerpt speaks of.
  */
-function dividedRows(part, own, titles) {
+function dividedRows(part, own, titles, needed) {
   const formOf = (title) => {
     const form = [];
     for (let each = title; each !== part; each = each.parentElement) if (isBlock(each)) form.push(each.tagName);
@@ -94,8 +98,8 @@ function dividedRows(part, own, titles) {
   };
   const inside = titles.filter((title) => part.contains(title));
   return [...new Set(own.map(formOf))]
-    .map((form) => rowsBetween(inside.filter((title) => formOf(title) === form), part))
-    .find((rows) => rows.filter(({ title, row }) => own.includes(title) && isWhole(row)).length > 1);
+    .map((form) => rowsBetween(inside.filter((title) => formOf(title) === form), part, needed))
+    .find((rows) => rows.filter(({ title, row }) => own.includes(title) && tells(row, needed)).length > 1);
 }
 
 /** The element that is the row of each such part; none for what holds others, because it is a list itself. */
@@ -118,17 +122,17 @@ function rowElements(parts) {
 }
 
 /**
- * All rows of the page, each with the `title` that opens its document. A row has a citation and a date, and what lacks
- * one of them, but stands among such rows, is one too. It can be without an element of its own, as a heading with a
- * paragraph below it: then the titles divide their list.
+ * All rows of the page, each with the `title` that opens its document. A row tells what is `needed`, and what tells less,
+ * but stands among such rows, is one too. It can be without an element of its own, as a heading with a paragraph below
+ * it: then the titles divide their list.
  */
-export function findRows() {
+export function findRows(needed) {
   const holds = traitsOfParts();
   const openers = all("a, button, input[type=button], [role=link], [role=button]");
   const titles = new Set(openers.filter(isTitle));
   const parts = Map.groupBy(titles, (title) => {
     let part = title;
-    while (part && holds.get(part) !== WHOLE) part = part.parentElement;
+    while (part && !has(holds.get(part), needed)) part = part.parentElement;
     return part;
   });
   parts.delete(null);
@@ -136,12 +140,12 @@ export function findRows() {
   /** Among others like it, a row can name several connected cases. */
   const isRow = (part, own) => {
     const row = part.closest(ROWS);
-    const isLike = (each) => each !== row && each.tagName === row.tagName && holds.get(each) === WHOLE;
+    const isLike = (each) => each !== row && each.tagName === row.tagName && has(holds.get(each), needed);
     return Boolean(row) && [...row.parentElement.children].filter(isLike).length >= own.length;
   };
   const divided = new Map();
   for (const [part, own] of parts) {
-    const rows = own.length > 1 && !isRow(part, own) && dividedRows(part, own, [...titles]);
+    const rows = own.length > 1 && !isRow(part, own) && dividedRows(part, own, [...titles], needed);
     if (rows) divided.set(part, rows);
   }
   const isDivided = (part) => [...divided.keys()].some((each) => each.contains(part));
@@ -150,7 +154,7 @@ export function findRows() {
   for (const [part, row] of elements) {
     const [title] = parts.get(part);
     const list = title === part ? part.parentElement : part;
-    if (!row) divided.set(list, rowsBetween([title], list));
+    if (!row) divided.set(list, rowsBetween([title], list, needed));
   }
   const lists = new Map([...elements.values()].filter(Boolean).map((row) => [row.parentElement, row.tagName]));
 
@@ -163,7 +167,7 @@ export function findRows() {
   for (const opener of openers.filter((each) => !isDivided(each))) {
     let row = opener;
     while (row && lists.get(row.parentElement) !== row.tagName) row = row.parentElement;
-    const isOne = holds.get(row) && (titles.has(opener) || row.matches(ROWS));
+    const isOne = (holds.get(row) & needed) && (titles.has(opener) || row.matches(ROWS));
     if (isOne && !(found.has(row) && weight(found.get(row)) >= weight(opener))) found.set(row, opener);
   }
   return [...[...divided.values()].flat(), ...[...found].map(([row, title]) => ({ title, row: [row] }))];

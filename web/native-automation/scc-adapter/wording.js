@@ -67,18 +67,22 @@ export const wording = {
 
   // Results
   noResults: any(
-    /\b(no|0|zero) (matching |relevant )?(results?|records?|matches|hits|entries)\b(?! (selected|saved|marked))/,
+    /\b(no|0|zero) (matching |relevant )?(results?|records?|match(es)?|hits|entries)\b(?! (selected|saved|marked))/,
     /\b(no|0|zero) (matching |relevant )?(documents?|judge?ments?|cases)\b(?! (selected|saved|marked))/,
-    /nothing (was |were )?(found|match)|(not|n't) (match|find|return|produce|yield) any\b/,
-    /\bno data (available|found)\b/),
+    /nothing (was |were )?(found|match)|(not|n't) (match|find|return|produce|yield) any(thing)?\b/,
+    /\bno (data|items?|case) (available|found|to (show|display))\b|^(records?|cases?|documents?) not found\W*$/,
+    /^(total|results?|records?|hits|found)( \w+)? ?: ?0$|\bof 0$/),
   // Beside it, "No documents" is said of something else, such as a folder.
   someResults: /(?<![\d,.])[1-9][\d,]* (results|records|hits)\b(?! ?(\/|per|an?|selected|saved|marked)\b)/i,
-  // Other ways to say that there are some, such as "1 result", "120 judgments found" or "Showing 1–25 of 120"
+  // Other ways to say that there are some, such as "1 result", "120 judgments found", "Total: 120" or "1–25 of 120"
   countOfResults: any(
-    /^(found )?1 (result|record|hit|match|entry|document|judge?ment|case)\b(?!.{0,4}\b(per|selected|saved|marked)\b)/,
+    new RegExp("^((found|total) )?[1-9][\\d,]* (results?|records?|hits?|match(es)?|entry|entries|items?|documents?|" +
+      "judge?ments?|cases?)\\b(?!.{0,4}\\b(per|selected|saved|marked|left|remaining)\\b)"),
     /(?<![\d,.])[1-9][\d,]* (\w+ )?(documents|judge?ments|cases|matches|entries) (\w+ )?found\b/,
-    /\bfound:? (?!0)\d|\b(results|hits|records|documents|judge?ments|cases)( found)? ?[:(] ?(?!0)\d/,
-    /\b(showing|displaying|results|documents|judge?ments|cases)\b.{0,20}\bof (?!0)\d/),
+    /\b(found|returned):? (?!0)\d|\b(results?|hits|records|documents|judge?ments|cases)( found)? ?[:(] ?(?!0)\d/,
+    /^total\b\D{0,20} (?!0)\d|^all \((?!0)\d/,
+    /\b(showing|displaying|results|documents|judge?ments|cases)\b.{0,20}\bof (?!0)\d/,
+    /(^(page )?|\d ?(-|–|to) ?)[1-9]\d* of (?!0)\d/),
   busy: any(
     /^(loading|please wait|searching|updating|one moment)\b[^:]{0,30}(…|\.\.\.)$/,
     /^(loading|please wait|searching)\.?$/),
