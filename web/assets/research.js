@@ -9,12 +9,22 @@ const states = {
   needs_connection: "Waits for you on SCC Online", completed: "Completed", partial: "Partly completed",
   failed: "Stopped", cancelled: "Stopped",
 };
+const going = ["queued", "planning", "running"];
 const stopped = ["paused", "needs_connection", "partial", "failed", "cancelled"];
 const news = {
   needs_connection: "This question waits for you.", completed: "The findings are ready.",
   partial: "This question has ended. Some findings are ready.",
   failed: "This question has stopped.", // Whether it has findings is known only later.
 };
+
+const opensLater = "The source opens when the searches have ended.";
+
+/** The program keeps one such wish, until the searches have ended. */
+function forgetWish() {
+  for (const note of document.querySelectorAll("[role=status]")) {
+    if (note.textContent === opensLater) note.textContent = "";
+  }
+}
 
 const count = (number, thing) => `${number} ${thing}${number === 1 ? "" : "s"}`;
 
@@ -79,7 +89,9 @@ function entry(first) {
       element("p", { className: "actions" },
         Object.assign(action("Open", async () => {
           const { opened } = await research("openSource", { runId: run.id, sourceId: id });
-          if (!opened) note.textContent = "The source opens when the searches have ended.";
+          if (opened) return;
+          forgetWish();
+          note.textContent = opensLater;
         }), { ariaLabel: `Open: ${title}` }),
         judgement(found, title)),
       element("span", { className: "state" }, [citation, paragraphs.length && count(paragraphs.length, "paragraph")].filter(Boolean).join(" · ")));
@@ -129,7 +141,7 @@ function entry(first) {
     showOnly(group.filter(([name]) => offered[name]).map(([, button]) => button), Object.values(buttons));
   };
   update(first);
-  return { update, revision: () => run.revision, item: listed(
+  return { update, revision: () => run.revision, goesOn: () => going.includes(run.status), item: listed(
     element("h3", { className: "question" }, run.query), state, bar,
     element("p", { className: "actions" }, ...Object.values(buttons)), note, sources) };
 }
@@ -146,6 +158,7 @@ export function runs(open) {
     const known = entries.get(run.id);
     if (known) {
       if (run.revision >= known.revision()) known.update(run);
+      if (![...entries.values()].some((each) => each.goesOn())) forgetWish();
       return;
     }
     const made = entry(run);
