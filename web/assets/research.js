@@ -59,7 +59,8 @@ function newTurn() {
   return { surface: "ask_v2", turnId: id, id, kind: "research", conversationId: id, conversationVersion: 1, workspaceId };
 }
 
-function entry(first) {
+/** `isSearching` tells whether any question goes on. */
+function entry(first, isSearching) {
   let run;
   const state = element("span", { className: "state" });
   const bar = element("progress", { max: 1, ariaLabel: "Research" });
@@ -89,7 +90,7 @@ function entry(first) {
       element("p", { className: "actions" },
         Object.assign(action("Open", async () => {
           const { opened } = await research("openSource", { runId: run.id, sourceId: id });
-          if (opened) return;
+          if (opened || !isSearching()) return; // It opens once the service knows how the last search ended.
           forgetWish();
           note.textContent = opensLater;
         }), { ariaLabel: `Open: ${title}` }),
@@ -153,15 +154,16 @@ export function runs(open) {
   note.setAttribute("role", "status");
   const list = element("ul", { className: "shelf" });
   const entries = new Map();
+  const isSearching = () => [...entries.values()].some((each) => each.goesOn());
 
   const show = (run) => {
     const known = entries.get(run.id);
     if (known) {
       if (run.revision >= known.revision()) known.update(run);
-      if (![...entries.values()].some((each) => each.goesOn())) forgetWish();
+      if (!isSearching()) forgetWish();
       return;
     }
-    const made = entry(run);
+    const made = entry(run, isSearching);
     entries.set(run.id, made);
     // The latest question comes first, whichever the program tells of first.
     made.item.dataset.asked = run.createdAt;
