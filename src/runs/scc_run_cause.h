@@ -31,7 +31,7 @@ struct SCCRunCause {
   /// What the service hears if the run has failed.
   std::string_view told = "automation_failed";
   /// What people also read once a search was carried out.
-  std::string_view kept = {};
+  const char* kept = "";
 
   /// Also by a code. For one that only the service knows, the name is empty.
   static const SCCRunCause& named(std::string_view name);
