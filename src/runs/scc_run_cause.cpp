@@ -46,11 +46,12 @@ constexpr auto kCauses = std::to_array<SCCRunCause>({
      "Nothing was found, but not every search was carried out. Resume to search again."},
     {"storage_failed", canResume, "SCC content could not be saved. Check available storage and resume.",
      "storage_failed", "storage_failed"},
-    {"cancelled", isCancelled, "SCC search stopped. Completed paragraphs are kept.", "cancelled",
-     "cancelled"},
+    {"cancelled", isCancelled, "SCC search stopped.", "cancelled", "cancelled",
+     " Completed paragraphs are kept."},
 });
-constexpr SCCRunCause kOther{
-    {}, canResume, "SCC could not finish. Completed searches are kept; resume to continue."};
+constexpr SCCRunCause kOther{.then = canResume,
+                             .text = "SCC could not finish.",
+                             .kept = " Completed searches are kept; resume to continue."};
 
 }  // namespace
 
@@ -64,6 +65,10 @@ SCCRunRecord::Status SCCRunCause::status() const {
   if (then == Then::waits) return paused;
   if (then == Then::needsPerson) return needsConnection;
   return then == Then::isCancelled ? cancelled : failed;
+}
+
+std::string SCCRunCause::textAfter(std::size_t carriedOut) const {
+  return std::string(text).append(carriedOut > 0 ? kept : "");
 }
 
 }  // namespace velmor

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstddef>
+#include <string>
 #include <string_view>
 
 #include "runs/scc_run_record.h"
@@ -28,6 +30,8 @@ struct SCCRunCause {
   std::string_view code = name;
   /// What the service hears if the run has failed.
   std::string_view told = "automation_failed";
+  /// What people also read once a search was carried out.
+  const char* kept = "";
 
   /// Also by a code. For one that only the service knows, the name is empty.
   static const SCCRunCause& named(std::string_view name);
@@ -35,7 +39,7 @@ struct SCCRunCause {
   SCCRunRecord::Status status() const;
   /// Holds even if the run was paused meanwhile.
   bool isFinal() const { return then != Then::waits && then != Then::canSkip && then != Then::canResume; }
-  SCCRunRecord::Error error() const { return {std::string(code), std::string(text)}; }
+  std::string textAfter(std::size_t carriedOut) const;
 };
 
 }  // namespace velmor

@@ -32,7 +32,8 @@ Task<> SCCRunEnding::settleFailure(std::string id, std::exception_ptr failure, b
   const auto reduced = SCCRunFailure::of(failure, {.status = record->status(),
                                                    .signingIn = signingIn,
                                                    .connected = with_.network.connected(),
-                                                   .hasSearch = record->currentQueryID().has_value()});
+                                                   .hasSearch = record->currentQueryID().has_value(),
+                                                   .carriedOut = record->carriedOut()});
   if (reduced.endsPlanning) record->endPlanning(replyIn(failure));
   record->stop(reduced.status, reduced.error, with_.clock.date());
   if (reduced.status == Status::needsConnection) attempt([&] { with_.browser.show(account, true); });

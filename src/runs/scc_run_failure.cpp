@@ -83,7 +83,7 @@ SCCRunFailure SCCRunFailure::of(const std::exception_ptr& failure, const Situati
   const bool staysStopped =
       situation.status == SCCRunRecord::Status::cancelled || (isStopped(situation) && !cause.isFinal());
   return {.error = {cause.name.empty() ? name : std::string(cause.code),
-                    std::string(hasNoSkip ? SCCRunCause::named({}).text : cause.text)},
+                    (hasNoSkip ? SCCRunCause::named({}) : cause).textAfter(situation.carriedOut)},
           .status = staysStopped ? situation.status : cause.status(),
           .endsPlanning = cause.then == SCCRunCause::Then::hasNoPlan};
 }

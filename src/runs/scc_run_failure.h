@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <exception>
 #include <string>
 
@@ -17,6 +18,8 @@ struct SCCRunFailure {
     bool connected = true;
     /// Whether there is a search that the person could skip.
     bool hasSearch = true;
+    /// How many searches were.
+    std::size_t carriedOut = 0;
   };
   static SCCRunFailure of(const std::exception_ptr& failure, const Situation& situation);
   /// Whether it may pass with the network. None is no failure.

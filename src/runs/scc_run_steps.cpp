@@ -177,7 +177,9 @@ void SCCRunRecord::pauseByPerson() {
 
 void SCCRunRecord::cancel(Clock::Date now) {
   for (const auto* over : {kSkip, kPausedByPerson, kExecuting}) fields_.erase(over);
-  end({.status = Status::cancelled, .error = SCCRunCause::named("cancelled").error()}, now);
+  const auto& cause = SCCRunCause::named("cancelled");
+  const Error error{std::string(cause.code), cause.textAfter(carriedOut())};
+  end({.status = Status::cancelled, .error = error}, now);
 }
 void SCCRunRecord::withdraw(Clock::Date now) {
   fields_[kWithdrawn] = true;

@@ -46,8 +46,10 @@ constexpr auto kOther = "SCC could not finish. Completed searches are kept; resu
 
 TEST(SccRunFailure, EachLeadsToItsStatusAndText) {
   const auto manual = by(DesktopFailure::manual("Sign in."));
-  const SCCRunFailure::Situation running{.status = Status::running}, paused{.status = Status::paused},
-      cancelled{.status = Status::cancelled}, signingIn{.status = Status::planning, .signingIn = true},
+  const SCCRunFailure::Situation running{.status = Status::running, .carriedOut = 1},
+      paused{.status = Status::paused, .carriedOut = 1},
+      cancelled{.status = Status::cancelled, .carriedOut = 1}, cancelledEarly{.status = Status::cancelled},
+      signingIn{.status = Status::planning, .signingIn = true},
       offline{.status = Status::running, .connected = false},
       unplanned{.status = Status::planning, .hasSearch = false};
   const std::vector<Case> cases = {
@@ -77,6 +79,7 @@ TEST(SccRunFailure, EachLeadsToItsStatusAndText) {
       {by(Cancelled()), offline, "network_error", Status::paused, kPaused},
       {by(Cancelled()), cancelled, "cancelled", Status::cancelled,
        "SCC search stopped. Completed paragraphs are kept."},
+      {by(Cancelled()), cancelledEarly, "cancelled", Status::cancelled, "SCC search stopped."},
       {manual, paused, "network_error", Status::paused, kInterrupted},
       {manual, offline, "network_error", Status::paused, kPaused},
       {manual, signingIn, "auth_required", Status::needsConnection, kVerify},
@@ -84,7 +87,8 @@ TEST(SccRunFailure, EachLeadsToItsStatusAndText) {
       {by(SCCLoginNeeded()), paused, "network_error", Status::paused, kInterrupted},
       {manual, running, "parser_changed", Status::failed, kSkippable},
       {by(DesktopFailure::timeout()), running, "automation_failed", Status::failed, kSkippable},
-      {by(DesktopFailure::timeout()), unplanned, "automation_failed", Status::failed, kOther},
+      {by(DesktopFailure::timeout()), unplanned, "automation_failed", Status::failed,
+       "SCC could not finish."},
       {by(DesktopFailure::cancelled()), running, "automation_failed", Status::failed,
        "This search was interrupted in the research browser. Resume to search again, or skip it."},
       {by(HttpFailure(HttpFailure::Kind::timedOut)), running, "network_error", Status::paused, kServiceAway},

@@ -327,7 +327,8 @@ TEST_F(ResearchScript, TellsHowFarItHasReadAndThatItGotNothing) {
   EXPECT_EQ(told[0], Json::parse(R"({"stage": "reading", "totalSources": 3, "currentSource": 1,
     "completedSources": 0})"));
   EXPECT_EQ(told[1], "SCC showed none of the judgements that it lists.");
-  EXPECT_EQ(told[2]["completedSources"], 3);
+  EXPECT_EQ(told[2]["currentSource"], 3);
+  EXPECT_EQ(told[2]["completedSources"], 0);  // Or a site that shows nothing would never run out of time.
 }
 
 TEST_F(ResearchScript, GivesNoPlaceOfAJudgementToAnArticle) {

@@ -9,12 +9,22 @@ const states = {
   needs_connection: "Waits for you on SCC Online", completed: "Completed", partial: "Partly completed",
   failed: "Stopped", cancelled: "Stopped",
 };
+const going = ["queued", "planning", "running"];
 const stopped = ["paused", "needs_connection", "partial", "failed", "cancelled"];
 const news = {
   needs_connection: "This question waits for you.", completed: "The findings are ready.",
   partial: "This question has ended. Some findings are ready.",
   failed: "This question has stopped.", // Whether it has findings is known only later.
 };
+
+const opensLater = "The source opens when the searches have ended.";
+
+/** The program keeps one such wish, until the searches have ended. */
+function forgetWish() {
+  for (const note of document.querySelectorAll("[role=status]")) {
+    if (note.textContent === opensLater) note.textContent = "";
+  }
+}
 
 const count = (number, thing) => `${number} ${thing}${number === 1 ? "" : "s"}`;
 
@@ -59,7 +69,8 @@ function newTurn() {
   return { surface: "ask_v2", turnId: id, id, kind: "research", conversationId: id, conversationVersion: 1, workspaceId };
 }
 
-function entry(first) {
+/** `isSearching` tells whether any question goes on. */
+function entry(first, isSearching) {
   let run;
   const state = element("span", { className: "state" });
   const bar = element("progress", { max: 1, ariaLabel: "Research" });
@@ -89,7 +100,9 @@ function entry(first) {
       element("p", { className: "actions" },
         Object.assign(action("Open", async () => {
           const { opened } = await research("openSource", { runId: run.id, sourceId: id });
-          if (!opened) note.textContent = "The source opens when the searches have ended.";
+          if (opened || !isSearching()) return; // It opens once the service knows how the last search ended.
+          forgetWish();
+          note.textContent = opensLater;
         }), { ariaLabel: `Open: ${title}` }),
         judgement(found, title)),
       element("span", { className: "state" }, [citation, paragraphs.length && count(paragraphs.length, "paragraph")].filter(Boolean).join(" · ")));
@@ -132,7 +145,7 @@ function entry(first) {
     showOnly(offered.map(([, button]) => button), Object.values(buttons));
   };
   update(first);
-  return { update, revision: () => run.revision, item: listed(
+  return { update, revision: () => run.revision, goesOn: () => going.includes(run.status), item: listed(
     element("h3", { className: "question" }, run.query), state, bar,
     element("p", { className: "actions" }, ...Object.values(buttons)), note, sources) };
 }
@@ -144,14 +157,16 @@ export function runs(open) {
   note.setAttribute("role", "status");
   const list = element("ul", { className: "shelf" });
   const entries = new Map();
+  const isSearching = () => [...entries.values()].some((each) => each.goesOn());
 
   const show = (run) => {
     const known = entries.get(run.id);
     if (known) {
       if (run.revision >= known.revision()) known.update(run);
+      if (!isSearching()) forgetWish();
       return;
     }
-    const made = entry(run);
+    const made = entry(run, isSearching);
     entries.set(run.id, made);
     // The latest question comes first, whichever the program tells of first.
     made.item.dataset.asked = run.createdAt;

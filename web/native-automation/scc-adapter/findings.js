@@ -100,7 +100,8 @@ async function readFirst(list, options) {
   let end = performance.now() + 60_000;
   const isInTime = (seconds = 0) => performance.now() + seconds * 1000 < end;
   const fetchDocument = documentReader(isInTime);
-  const tell = (stage, completedSources, currentSource = completedSources) => {
+  let completedSources = 0;
+  const tell = (stage, currentSource) => {
     memory.progress = { stage, totalSources: Math.max(places, currentSource), currentSource, completedSources };
   };
   const finds = [];
@@ -108,10 +109,13 @@ async function readFirst(list, options) {
   const mayGoOn = () => finds.length < places || (finds.length < places + MORE_DOCUMENTS && isInTime());
   let count = 0;
   for (; count < list.length && left() && mayGoOn(); ++count) {
-    tell("reading", count, count + 1);
+    tell("reading", count + 1);
     const read = await fetchDocument(list[count].link);
-    if (read) end = performance.now() + 60_000;
-    tell("checking", count, count + 1);
+    if (read) {
+      end = performance.now() + 60_000;
+      ++completedSources;
+    }
+    tell("checking", count + 1);
     const find = findOf(list[count], read, options, finds);
     if (find) finds.push(find);
   }
