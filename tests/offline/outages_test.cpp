@@ -177,7 +177,7 @@ TEST_F(Outages, OfRoomEndByThemselves) {
   EXPECT_EQ(files.written, written);
   EXPECT_EQ(count(OfflineJob::State::paused), kDocuments);
   const auto status = await(disk.run([](OfflineVault& opened) { return opened.status(); }));
-  EXPECT_EQ(status.jobs.front().error, OfflineError::capacity().text());
+  EXPECT_EQ(status.jobs.front().error, OfflineError::diskFull().text());
 
   files.isFull = false;
   pass(1min);
