@@ -146,7 +146,8 @@ void PageView::leaveFor(const std::string& url) {
       end.resolve(co_await ask(window, kEndPage) ? End::agreed : End::refused);
     });
     const auto how = co_await end.wait();
-    if (how == End::refused) co_return;
+    // While the page was busy, the person may have got there and gone on.
+    if (how == End::refused || (how == End::answered && this->url() == url)) co_return;
     if (how == End::agreed) {
       endsProcess_ = true;
       webkit_web_view_terminate_web_process(view_.get());
