@@ -6,6 +6,7 @@
 #include <exception>
 #include <utility>
 
+#include "core/cause.h"
 #include "core/clock.h"
 #include "core/completion.h"
 #include "core/failure.h"
@@ -215,8 +216,10 @@ void PageView::connectSignals() {
       });
 
   signals_.on<void(WebKitWebView*, WebKitWebProcessTerminationReason)>(
-      view_.get(), "web-process-terminated", [this, setup](auto*, auto) {
-        if (!std::exchange(endsProcess_, false)) setup->onCrash();
+      view_.get(), "web-process-terminated", [this, setup](auto*, WebKitWebProcessTerminationReason reason) {
+        if (std::exchange(endsProcess_, false)) return;
+        trace("page's process", "ended for WebKit's reason " + std::to_string(reason));
+        setup->onCrash();
       });
 
   signals_.on<gboolean(WebKitWebView*, WebKitPolicyDecision*, WebKitPolicyDecisionType)>(
