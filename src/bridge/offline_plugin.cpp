@@ -76,9 +76,6 @@ struct OfflinePlugin : OfflineAccess {
     }
   }
 
-  /// Downloads may have waited for it. The page has its answer all the same when they can't go on.
-  Task<> useRoom() { co_await outcome(runtime.initialize()); }
-
   // Everything that is saved
 
   Task<Json> initialize(PageCall call) {
@@ -103,10 +100,8 @@ struct OfflinePlugin : OfflineAccess {
       throw DesktopFailure::invalidInput();
     }
     const auto budget = gigabytes->get<std::int64_t>();
-    auto status =
-        co_await vault.run([&](OfflineVault& files) { return files.setBudget(budget, call.account); });
-    co_await useRoom();
-    co_return co_await encoded(bridgeVisibleStatus(std::move(status)));
+    co_return co_await encoded(bridgeVisibleStatus(
+        co_await vault.run([&](OfflineVault& files) { return files.setBudget(budget, call.account); })));
   }
 
   // Downloads
@@ -140,7 +135,6 @@ struct OfflinePlugin : OfflineAccess {
 
   Task<Json> removeGroup(PageCall call) {
     co_await runtime.removeGroup(requiredString("groupId", call.options), call.account);
-    co_await useRoom();
     co_return Json::object();
   }
 
@@ -184,7 +178,6 @@ struct OfflinePlugin : OfflineAccess {
     const auto ended = co_await vault.run(
         [&](OfflineVault& files) { return files.removeReference(reference, resource, call.account); });
     runtime.cancelDownloads(ended);
-    co_await useRoom();
     co_return Json::object();
   }
 

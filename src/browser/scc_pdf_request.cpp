@@ -45,7 +45,7 @@ bool SCCPdfRequest::take(WebKitDownload* download, const SCCTabs::Tab& from, con
   });
   signals_.on<void(WebKitDownload*, GError*)>(download, "failed", [this](auto*, GError* error) {
     isRunning_ = false;
-    if (lacksRoom()) return fail(OfflineError::capacity());
+    if (lacksRoom()) return fail(OfflineError::diskFull());
     traceFailure("PDF download", std::make_exception_ptr(GlibError(error)));
     fail(DesktopFailure::manual(std::string(error->message)));
   });

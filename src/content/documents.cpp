@@ -51,7 +51,7 @@ Task<Document> Documents::fetchStored(std::string url, Name name, OfflineAccount
   const auto readable = with_.urls.asset(url);
   const ContentAsset& asset = readable.asset;
   if (asset.sizeBytes > static_cast<std::int64_t>(NativeArtifactPolicy::kMaximumDocumentBytes)) {
-    throw OfflineError::capacity();
+    throw DesktopFailure::manual("This document is too large to open here. At most 128 MB are possible.");
   }
   auto bytes = co_await with_.assets.read(readable);
   co_return named(std::move(bytes), asset.mimeType, name.value_or(asset.filename.value_or(kDefaultName)));

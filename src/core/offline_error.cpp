@@ -33,6 +33,10 @@ OfflineError OfflineError::notFound() {
 OfflineError OfflineError::capacity() {
   return {Kind::capacity, "Your storage limit is reached. Remove a saved item or increase the limit."};
 }
+OfflineError OfflineError::diskFull() {
+  return {Kind::capacity,
+          "There is not enough space on this computer's disk. Delete files that you no longer need."};
+}
 OfflineError OfflineError::cancelled() { return {Kind::cancelled, "The download was cancelled."}; }
 OfflineError OfflineError::corrupted() {
   return {Kind::corrupted, "Saved content failed its integrity check. Download it again."};

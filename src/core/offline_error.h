@@ -33,6 +33,8 @@ class OfflineError : public Failure {
   static OfflineError accountChanged();
   static OfflineError notFound();
   static OfflineError capacity();
+  /// Of the same kind, but another limit would not help.
+  static OfflineError diskFull();
   static OfflineError cancelled();
   static OfflineError corrupted();
   static OfflineError unauthorized();

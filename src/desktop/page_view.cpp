@@ -6,6 +6,7 @@
 #include <exception>
 #include <utility>
 
+#include "core/cause.h"
 #include "core/clock.h"
 #include "core/completion.h"
 #include "core/failure.h"
@@ -146,7 +147,8 @@ void PageView::leaveFor(const std::string& url) {
       end.resolve(co_await ask(window, kEndPage) ? End::agreed : End::refused);
     });
     const auto how = co_await end.wait();
-    if (how == End::refused) co_return;
+    // While the page was busy, the person may have got there and gone on.
+    if (how == End::refused || (how == End::answered && this->url() == url)) co_return;
     if (how == End::agreed) {
       endsProcess_ = true;
       webkit_web_view_terminate_web_process(view_.get());
@@ -214,8 +216,10 @@ void PageView::connectSignals() {
       });
 
   signals_.on<void(WebKitWebView*, WebKitWebProcessTerminationReason)>(
-      view_.get(), "web-process-terminated", [this, setup](auto*, auto) {
-        if (!std::exchange(endsProcess_, false)) setup->onCrash();
+      view_.get(), "web-process-terminated", [this, setup](auto*, WebKitWebProcessTerminationReason reason) {
+        if (std::exchange(endsProcess_, false)) return;
+        trace("page's process", "ended for WebKit's reason " + std::to_string(reason));
+        setup->onCrash();
       });
 
   signals_.on<gboolean(WebKitWebView*, WebKitPolicyDecision*, WebKitPolicyDecisionType)>(

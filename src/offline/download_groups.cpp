@@ -77,7 +77,7 @@ Task<> DownloadGroups::discover(OfflineDownloadGroup group, AskedBy who, Offline
     const auto end = downloadEndOf(failure);
     const auto pause = pauses.after(end);
     if (!pause) break;
-    const auto error = end == DownloadEnd::noRoom ? OfflineError::capacity().text() : kTriedAgain;
+    const auto error = end == DownloadEnd::noRoom ? userText(failure, kTriedAgain) : kTriedAgain;
     if (group.error != error) {
       group.error = error;
       // Nobody can be told on a full disk, but it may be cleared.

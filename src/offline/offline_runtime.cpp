@@ -50,6 +50,8 @@ OfflineRuntime::OfflineRuntime(const Collaborators& with)
                       .clock = with.clock}) {
   accountChange_ = observe<MobileAccountChanged>(
       [this](const auto&) { spawn([this]() -> Task<> { co_await reconcileAccount(); }); });
+  roomMade_ = observe<OfflineRoomMade>(
+      [this](const auto&) { spawn([this]() -> Task<> { co_await outcome(initialize()); }); });
 }
 
 Task<> OfflineRuntime::initialize() {

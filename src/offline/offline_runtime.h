@@ -37,8 +37,8 @@ class OfflineRuntime {
 
   explicit OfflineRuntime(const Collaborators& with);
 
-  /// Takes up what the last run of the program or a lost network left unfinished. Does nothing without a
-  /// network. May be called at any time.
+  /// Takes up what the last run of the program, a lost network or a lack of room left unfinished. Does
+  /// nothing without a network. May be called at any time, and happens by itself when there is more room.
   Task<> initialize();
   /// Forgets what belongs to an account that is no longer the current one. Ends when nothing is written for
   /// it any more. Happens by itself, but whoever removes its files waits for this first.
@@ -101,7 +101,7 @@ class OfflineRuntime {
   DownloadJobs jobs_;
   DownloadGroups groups_;
   Subscriptions subscriptions_;
-  Observer accountChange_;
+  Observer accountChange_, roomMade_;
 };
 
 }  // namespace velmor

@@ -9,14 +9,14 @@
 
 namespace velmor {
 
-/// For work that keeps content in the program's own folders: a full disk is a storage limit too, and fails
-/// with `OfflineError::capacity`.
+/// For work that keeps content in the program's own folders: a full disk fails with
+/// `OfflineError::diskFull`.
 template <class T>
 Task<T> withinCapacity(Task<T> task) {
   try {
     co_return co_await std::move(task);
   } catch (const std::system_error& failure) {
-    if (isDiskFull(failure)) throw OfflineError::capacity();
+    if (isDiskFull(failure)) throw OfflineError::diskFull();
     throw;
   }
 }

@@ -41,7 +41,7 @@ void openInto(const std::filesystem::path& path, const OfflineReadableAsset& ass
     try {
       return files.create(path);
     } catch (const std::system_error&) {
-      throw OfflineError::capacity();
+      throw OfflineError::diskFull();
     }
   }();
   ChunkCipher::openSealedFile(asset.file, asset.account.key, asset.context, check,

@@ -62,6 +62,7 @@ SCCSavedModel::SCCSavedModel(std::vector<SavedResource> captures, OfflineAccount
                              const Collaborators& with)
     : account_(std::move(account)), with_(with), resources_(std::move(captures)) {
   std::erase_if(resources_, [](const auto& capture) { return !isListed(capture); });
+  if (resources_.empty()) detail_ = "Nothing from SCC is saved on this computer.";
 }
 
 void SCCSavedModel::show(std::string detail) {

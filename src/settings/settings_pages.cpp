@@ -192,8 +192,8 @@ std::vector<Row> DesktopSettingsPages::downloads() const {
               {.kind = divider},
               pair("Storage limit", std::move(limit))}),
       action("settings-saved-offline", "Open Saved Offline…", openSavedOffline),
-      caption("Court matters, library documents and Computer Use results remain available offline. Pinned "
-              "downloads are kept when the storage limit changes.")};
+      caption("What you saved and the results of Computer Use open without a network. They are kept when the "
+              "storage limit changes.")};
 }
 
 std::vector<Row> DesktopSettingsPages::updates() const {

@@ -18,6 +18,8 @@ struct MobileAccountChanged {};
 struct OfflineJobChanged {
   Json job;
 };
+/// Something was removed, or more may be kept: what found no room may have it now.
+struct OfflineRoomMade {};
 struct AccountErased {
   std::string ownerId;
 };

@@ -97,7 +97,7 @@ void OfflineVault::makeRoom(std::int64_t bytes, const std::string& incoming) {
   if (bytes > 0 && std::max(missing, missingOnVolume) > 0) {
     // Nothing is given up for a file that would not fit all the same.
     if (before) index_ = std::move(*before);
-    throw OfflineError::capacity();
+    throw missing > 0 ? OfflineError::capacity() : OfflineError::diskFull();
   }
   if (!released.empty()) saveOrRestore(std::move(*before), std::move(released));
 }

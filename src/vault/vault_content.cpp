@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "core/notifications.h"
 #include "vault/offline_vault.h"
 #include "vault/references.h"
 
@@ -42,6 +43,7 @@ std::vector<std::string> OfflineVault::removeReference(const std::string& refere
   const Released released = releaseReference(index_, key, reference);
   saveOrRestore(std::move(before), released.directories);
   announce(released.jobs);
+  notify(OfflineRoomMade{});
   return released.jobs;
 }
 

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <ranges>
 
+#include "core/notifications.h"
 #include "vault/offline_vault.h"
 #include "vault/references.h"
 
@@ -47,6 +48,7 @@ OfflineStatus OfflineVault::setBudget(std::int64_t gigabytes, const OfflineAccou
   index_.budget = gigabytes * kGigabyte;
   saveIndex();
   attempt([&] { makeRoom(0); });
+  notify(OfflineRoomMade{});
   return status();
 }
 
@@ -70,6 +72,7 @@ std::vector<std::string> OfflineVault::removeGroup(const std::string& id, const 
   const Released released = releaseGroup(index_, id);
   saveOrRestore(std::move(before), released.directories);
   announce(released.jobs);
+  notify(OfflineRoomMade{});
   return released.jobs;
 }
 

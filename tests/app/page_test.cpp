@@ -119,6 +119,14 @@ TEST_F(Page, CanBeLeftWhileItHangs) {
   EXPECT_EQ(world.crashes, 0);
 }
 
+TEST_F(Page, StaysAsItIsForWhomeverGotThereMeanwhile) {
+  world.run("history.pushState(null, '', '/downloads'); window.typed = 'a letter'");
+  world.page->open("/downloads");
+  for (int answers = 0; answers < 5; ++answers) world.run("");  // Longer than it takes to begin a load.
+  EXPECT_FALSE(webkit_web_view_is_loading(WEBKIT_WEB_VIEW(world.page->widget())));
+  EXPECT_EQ(world.run("return window.typed"), "a letter");
+}
+
 TEST_F(Page, LeavesOnlyForAddressesThatAPersonFollows) {
   const auto open = [&](const std::string& url) {
     return world.call("VelmorRuntime", "openExternal", "{url: '" + url + "'}");

@@ -177,7 +177,7 @@ TEST_F(Outages, OfRoomEndByThemselves) {
   EXPECT_EQ(files.written, written);
   EXPECT_EQ(count(OfflineJob::State::paused), kDocuments);
   const auto status = await(disk.run([](OfflineVault& opened) { return opened.status(); }));
-  EXPECT_EQ(status.jobs.front().error, OfflineError::capacity().text());
+  EXPECT_EQ(status.jobs.front().error, OfflineError::diskFull().text());
 
   files.isFull = false;
   pass(1min);
@@ -236,7 +236,7 @@ TEST_F(Outages, AreNoReasonToWriteWhatHasNotChanged) {
   clock.turn(24h);
   const auto written = files.written.load();
   save(kDocuments);
-  runUntil([&] { return complete() == kDocuments; });
+  runUntil([&] { return complete() == 2 * kDocuments; });  // The earlier jobs stay listed.
   settle();
   const auto root = folder.path() / "counted";
   EXPECT_LE(files.written - written, 4 * file_size(root / account().directoryName() / "index.sealed"));

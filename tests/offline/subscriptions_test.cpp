@@ -119,6 +119,5 @@ TEST_F(SavedSubscriptions, WaitForRoom) {
       await(vault.run([&](OfflineVault& opened) { return opened.cachedAsset(reply, reply.assets[0]); })));
 
   await(vault.run([&](OfflineVault& opened) { opened.setBudget(2, account()); }));
-  await(offline.synchronizeSubscriptions(Sync::now));
   runUntil([&] { return status().pinnedResources == 4; });
 }

@@ -45,13 +45,14 @@ function line(title, acts) {
 
 const waiting = {
   queued: "Waiting for its turn",
+  offline: "Waiting for the network",
   paused: "Paused",
   interrupted: "Interrupted. It is tried again by itself.",
   cancelled: "Cancelled",
   failed: "Could not be saved",
 };
 
-const isActive = ({ state }) => state === "queued" || state === "downloading";
+const isActive = ({ state }) => ["queued", "offline", "downloading"].includes(state);
 /** What is here can be brought up to date only with a network. */
 const renewals = ({ connected }) => (connected ? ["Save again"] : []);
 
@@ -63,7 +64,7 @@ function tellDownload({ state, error, completedBytes, totalBytes }) {
   }
   const text = (state === "paused" || state === "failed") && error ? error : waiting[state];
   const both = ["Cancel", "Try again"];
-  const offers = { queued: ["Cancel"], interrupted: both, paused: both }[state] ?? ["Try again"];
+  const offers = { queued: ["Cancel"], offline: ["Cancel"], interrupted: both, paused: both }[state] ?? ["Try again"];
   return { text, offers };
 }
 
@@ -200,7 +201,9 @@ function tellDocuments(saved, group) {
   const text = there === total ? tellWhole(saved, group) : `${there} of ${count(total, "document")} saved`;
   if (there === total && jobs.length === 0) return { text, offers: [...renewals(saved), "Remove"] };
   const share = 1 - jobs.length / total;
-  if (jobs.some(isActive)) return { text, share, offers: ["Remove"] };
+  if (jobs.some(isActive)) {
+    return { text: saved.connected ? text : `${text}. ${waiting.offline}`, share, offers: ["Remove"] };
+  }
   return { text: text + tellMissing(jobs, there === total), share, offers: ["Try again", "Remove"] };
 }
 

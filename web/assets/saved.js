@@ -90,8 +90,10 @@ export class Saved {
     const isUnwanted = job?.references?.length === 0;  // Removed, and not only stopped.
     const isOver = job?.state === "cancelled" && (isUnwanted || this.copy(resource));
     if (isOver || job?.state === "complete") return undefined;
+    if (job?.state !== "queued") return job;
     // While it is tried whether there is room again.
-    return job?.state === "queued" && job.error ? { ...job, state: "paused" } : job;
+    if (job.error) return { ...job, state: "paused" };
+    return this.connected ? job : { ...job, state: "offline" };
   }
   group(resource) {
     return this.status.groups.find((group) => keyOf(group.resource) === keyOf(resource));
