@@ -306,7 +306,7 @@ void DesktopApp::noteActivity() {
 void DesktopApp::askAndQuit() {
   if (!services_ || !services_->content.files.hasUnsaved()) return quit();
   asking_ = spawn([this]() -> Task<> {
-    if (co_await services_->content.files.closeUnsaved()) quit();
+    if (co_await closeUnsaved()) quit();
   });
 }
 

@@ -42,6 +42,7 @@ class DesktopApp : public PageHost {
   void followSession() override;
   bool openAccount(const std::optional<std::string>& section,
                    const NativeAuthSessionFence::Authorization& session) override;
+  Task<bool> closeUnsaved() override { co_return co_await services_->content.files.closeUnsaved(); }
   bool openOutside(const std::string& url) override { return surroundings_.openOutside(url); }
   void openResearch(const std::string& url, const OfflineAccount& account) override {
     services_->browser.open(url, account);

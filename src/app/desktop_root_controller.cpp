@@ -223,6 +223,7 @@ void DesktopRootController::signOut() {
   const auto authorization = with_.fence.authorization();
   if (!authorization) return;
   spawn([self = shared_from_this(), authorization]() -> Task<> {
+    if (!co_await self->with_.host.closeUnsaved()) co_return;
     co_await outcome(self->with_.auth.signOut(false, authorization->ownerId, authorization->generation));
     self->showCurrentSession(false);
   });

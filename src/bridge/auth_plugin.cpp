@@ -32,6 +32,7 @@ struct AuthPlugin {
   Task<Json> signOut(PageCall call) {
     const bool global = optionalFlag(call.options, "global").value_or(false);
     const auto& [ownerId, generation] = call.session.authorization;
+    if (!co_await host.closeUnsaved()) throw DesktopFailure::cancelled();
     co_return (co_await auth.signOut(global, ownerId, generation)).payload();
   }
 

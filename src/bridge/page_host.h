@@ -6,6 +6,7 @@
 #include <string>
 
 #include "auth/session_fence.h"
+#include "core/task.h"
 #include "platform/gobject.h"
 #include "vault/mobile_account_coordinator.h"
 
@@ -24,6 +25,8 @@ class PageHost {
   /// Opens the account window over it at the section of that name, if the session lasts; whether it opened.
   virtual bool openAccount(const std::optional<std::string>& section,
                            const NativeAuthSessionFence::Authorization& session) = 0;
+  /// Asks about what the person has filled in without saving it, and closes it; whether they agreed.
+  virtual Task<bool> closeUnsaved() = 0;
   /// Hands an address to the program that the desktop has for it; whether there is one.
   virtual bool openOutside(const std::string& url) = 0;
   /// Opens a page of the research site in the research browser. Throws failures with a text for the person.

@@ -7,6 +7,9 @@
 namespace velmor {
 namespace {
 
+/// Browsers ask before they open an address of ours, and not everybody answers.
+constexpr std::chrono::seconds kLongestSignOut{10};
+
 Ref<GtkWidget> notice() {
   auto widget = Ref<GtkWidget>::keep(adw_status_page_new());
   auto* page = ADW_STATUS_PAGE(widget.get());
@@ -19,6 +22,7 @@ Ref<GtkWidget> notice() {
 }  // namespace
 
 Task<std::string> BrowserSignIn::present(Page page) {
+  co_await finishSignOut();
   Waiting waiting{.isAnswer = page.isAnswer, .answer = {}};
   struct Listed {
     std::vector<Waiting*>& all;
@@ -36,15 +40,32 @@ Task<std::string> BrowserSignIn::present(Page page) {
   co_return co_await waiting.answer.wait();
 }
 
-void BrowserSignIn::signOut(const std::string& url) {
-  if (network_.connected()) open_(url);
+void BrowserSignIn::signOut(const std::string& url, const std::string& end) {
+  signOut_ = {.url = url, .end = end, .ended = {}, .limit = {}};
+  if (network_.connected()) openSignOut();
+}
+
+void BrowserSignIn::openSignOut() {
+  signOut_->limit = Clock::system().now() + kLongestSignOut;
+  open_(signOut_->url);
+}
+
+/// A page that opened beside it could still find the former person.
+Task<> BrowserSignIn::finishSignOut() {
+  if (!signOut_) co_return;
+  if (!signOut_->limit) openSignOut();
+  const auto wait = [](Completion<> ended) -> Task<> { co_await ended.wait(); };
+  auto& clock = Clock::system();
+  co_await outcome(within(clock, *signOut_->limit - clock.now(), wait(signOut_->ended)));
+  co_await stopIfCancelled();
+  signOut_.reset();
 }
 
 bool BrowserSignIn::deliver(const std::string& address) {
   for (const Waiting* page : waiting_) {
     if (page->isAnswer(address)) return page->answer.resolve(address);
   }
-  return false;
+  return signOut_ && address.starts_with(signOut_->end) && signOut_->ended.resolve();
 }
 
 }  // namespace velmor

@@ -1,9 +1,11 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
+#include "core/clock.h"
 #include "core/completion.h"
 #include "desktop/web_sign_in.h"
 #include "platform/network_state.h"
@@ -19,7 +21,8 @@ class BrowserSignIn : public WebSignIn {
       : network_(network), open_(std::move(open)) {}
 
   Task<std::string> present(Page page) override;
-  void signOut(const std::string& url) override;
+  /// Without a network the page opens before the next one that is presented.
+  void signOut(const std::string& url, const std::string& end) override;
 
   /// Gives an opened address to the page that waits for it; says whether one did.
   bool deliver(const std::string& address);
@@ -30,9 +33,20 @@ class BrowserSignIn : public WebSignIn {
     Completion<std::string> answer;
   };
 
+  /// The browser forgets the former person.
+  struct SignOut {
+    std::string url, end;
+    Completion<> ended;
+    /// Until when to wait for that; none before its page was opened.
+    std::optional<Clock::Instant> limit;
+  };
+  void openSignOut();
+  Task<> finishSignOut();
+
   const NetworkState& network_;
   std::function<bool(const std::string&)> open_;
   std::vector<Waiting*> waiting_;
+  std::optional<SignOut> signOut_;
 };
 
 }  // namespace velmor

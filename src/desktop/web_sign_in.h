@@ -44,9 +44,9 @@ class WebSignIn {
   /// Gives the answering address. Throws `WebSignInClosed` and `WebSignInUnreachable`; cancelling the task
   /// takes the page down.
   virtual Task<std::string> present(Page page) = 0;
-  /// Opens the service's page that signs the person out there, and waits for nothing. A place that remembers
-  /// nobody needs none.
-  virtual void signOut(const std::string& /*url*/) {}
+  /// Opens the service's page that signs the person out there, which ends with an address of ours, and waits
+  /// for nothing. A place that remembers nobody needs none.
+  virtual void signOut(const std::string& /*url*/, const std::string& /*end*/) {}
 };
 
 }  // namespace velmor

@@ -204,7 +204,7 @@ Task<> CognitoClient::endAtProvider(bool global, SessionRenewal renewal,
 void CognitoClient::endInBrowser(const SessionRenewal& renewal) const {
   const auto since = renewal.inBrowserSince;
   if (since && clock_.date() - *since < kBrowserSession) {
-    pages_.google.signOut(HostedSignIn::signOutUrl(configuration()));
+    pages_.google.signOut(HostedSignIn::signOutUrl(configuration()), configuration().signOutRedirect);
   }
 }
 

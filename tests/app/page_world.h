@@ -74,6 +74,7 @@ class PageWorld : public PageHost {
   bool openAccount(const std::optional<std::string>&, const NativeAuthSessionFence::Authorization&) override {
     return false;
   }
+  Task<bool> closeUnsaved() override { co_return true; }
   bool openOutside(const std::string& url) override {
     outside.push_back(url);
     return true;

@@ -77,12 +77,14 @@ class Shell : public SessionTest, protected PageHost {
     accountSection = section.value();
     return true;
   }
+  Task<bool> closeUnsaved() override { co_return !keepsUnsaved; }
   bool openOutside(const std::string&) override { return true; }
   void openResearch(const std::string&, const OfflineAccount&) override {
     throw DesktopFailure::manual("Not now.");
   }
 
   std::string accountSection;
+  bool keepsUnsaved = false;
 
   const std::filesystem::path build = folder.path() / "build";
   NativeUpdates updates;
@@ -141,6 +143,17 @@ TEST_F(Shell, LetsSomebodyWithoutAPageSignOut) {
   root->signOut();
   runUntil([&] { return retryButton() == nullptr; });
   EXPECT_FALSE(fence.authorization());
+}
+
+TEST_F(Shell, SignsNobodyOutWhoWouldRatherSaveSomething) {
+  enter();
+  keepsUnsaved = true;
+  root->signOut();
+  runReady();
+  EXPECT_TRUE(fence.authorization());
+  keepsUnsaved = false;
+  root->signOut();
+  runUntil([&] { return !fence.authorization(); });
 }
 
 TEST_F(Shell, BuildsThePageAnewForEachSession) {

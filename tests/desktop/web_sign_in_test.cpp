@@ -144,3 +144,27 @@ TEST_F(WebSignInTest, TheBrowsersAnswerComesBackAsAnOpenedAddress) {
   hasBrowser = false;
   EXPECT_THROW(end(present(browser, kLoginPage, isMine)), std::runtime_error);
 }
+
+TEST_F(WebSignInTest, TheBrowserForgetsTheFormerPersonBeforeItMeetsTheNext) {
+  using Pages = std::vector<std::string>;
+  Pages opened;
+  NetworkState connection;
+  BrowserSignIn browser(connection, [&](const std::string& url) {
+    opened.push_back(url);
+    return true;
+  });
+  for (const bool connected : {true, false}) {
+    opened.clear();
+    connection.set(connected);
+    browser.signOut(kSignOutPage, "velmorlaw://signout");
+    EXPECT_EQ(opened.size(), connected ? 1 : 0);
+    connection.set(true);
+    const auto page = present(browser, kLoginPage);
+    runReady();
+    EXPECT_EQ(opened, Pages{kSignOutPage});
+    EXPECT_TRUE(browser.deliver("velmorlaw://signout"));
+    runUntil([&] { return opened == Pages{kSignOutPage, kLoginPage}; });
+    parent_.pressEscape();
+    EXPECT_THROW(end(page), WebSignInClosed);
+  }
+}

@@ -424,11 +424,7 @@ TEST_F(CognitoClientTest, TheNextPersonAtTheBrowserIsAskedWhoTheyAre) {
     spawn([&visit, url]() -> Task<> { co_await visit(url); });
     return true;
   });
-  std::string arrived;
-  deliver = [&](const std::string& address) {
-    arrived = address;
-    pages.deliver(address);
-  };
+  deliver = [&](const std::string& address) { pages.deliver(address); };
   CognitoClient client(program_.http, keys_, {.google = pages, .apple = pages_}, clock_);
   client.configure(configuration_);
   const ParentWindow parent;
@@ -440,20 +436,19 @@ TEST_F(CognitoClientTest, TheNextPersonAtTheBrowserIsAskedWhoTheyAre) {
 
   EXPECT_EQ(signIn("ada@firm.test"), "ada@firm.test");
   await(client.signOut(false));
-  runUntil([&] { return arrived == "velmorlaw://signout"; });
   EXPECT_EQ(signIn("grace@firm.test"), "grace@firm.test");
-  EXPECT_EQ(signOuts, 1);
-
-  // The browser has forgotten them by itself, or could not load the page, or never knew them.
-  clock_.turn(1h);
-  await(client.signOut(false));
-  signIn("grace@firm.test");
   connection.set(false);
   await(client.signOut(false));
   connection.set(true);
+  EXPECT_EQ(signIn("ada@firm.test"), "ada@firm.test");
+  EXPECT_EQ(signOuts, 2);
+
+  // The browser has forgotten them by itself, or never knew them.
+  clock_.turn(1h);
+  await(client.signOut(false));
   await(client.signIn("ada@example.test", kPassword));
   await(client.signOut(false));
-  EXPECT_EQ(signOuts, 1);
+  EXPECT_EQ(signOuts, 2);
 }
 
 TEST_F(CognitoClientTest, ALockedKeyringSignsNobodyOutAndNobodyIn) {

@@ -1,4 +1,4 @@
-import { agrees, element, fact } from "/assets/dom.js";
+import { actions, agrees, element, fact } from "/assets/dom.js";
 import { call, listen } from "/assets/native.js";
 
 /** Of the account window, each with the button that opens it. */
@@ -59,22 +59,11 @@ async function fill({ value }, answer, show) {
 const mayLeave = () => now.connected || agrees(
   "To sign in again you need the internet. Until then, what is saved on this computer can't be opened.", "Sign out");
 
-/** A button for something that the program does in a window of its own; a refusal is shown beside it. */
-function action(label, plugin, method, options, refusal, may = () => true) {
-  const act = async () => {
-    refusal.textContent = "";
-    try {
-      if (await may()) await call(plugin, method, options);
-    } catch (failure) {
-      refusal.textContent = failure.message;
-    }
-  };
-  return element("button", { type: "button", onclick: act }, label);
-}
-
 export function overview() {
   const refusal = element("span");
   refusal.setAttribute("role", "status");
+  const action = actions(refusal);
+  const opener = (label, plugin, method, options) => action(label, () => call(plugin, method, options));
   fill(session, call("VelmorAuth", "getSession"), showSession);
   const lookUpUser = () => fill(user, call("VelmorAuth", "getUserAttributes"), showUser);
   lookUpUser();
@@ -96,11 +85,11 @@ export function overview() {
     element("dl", {}, user.row, session.row),
     element("p", {},
       ...Object.entries(sections).map(([section, label]) =>
-        action(label, "VelmorRuntime", "openAccount", { section }, refusal)),
-      action("SCC Online", "VelmorAutomation", "open", {}, refusal),
-      action("SCC Online login…", "VelmorAutomation", "openConnection", {}, refusal),
-      action("Change password…", "VelmorAuth", "present", { mode: "changePassword" }, refusal),
-      action("Sign out", "VelmorAuth", "signOut", {}, refusal, mayLeave), refusal),
+        opener(label, "VelmorRuntime", "openAccount", { section })),
+      opener("SCC Online", "VelmorAutomation", "open"),
+      opener("SCC Online login…", "VelmorAutomation", "openConnection"),
+      opener("Change password…", "VelmorAuth", "present", { mode: "changePassword" }),
+      action("Sign out", async () => { if (await mayLeave()) await call("VelmorAuth", "signOut"); }), refusal),
     element("h2", {}, "This computer"),
     element("dl", {}, program.row, release.row, network.row, language.row));
 }

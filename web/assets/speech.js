@@ -57,7 +57,10 @@ function dictation(locales, running) {
   });
   const finish = attempt(line, () => speech("finishDictation", { sessionId }));
   const [start, end] = [button("Dictate", begin), button("Finish", finish)];
-  const show = (active) => showOnly([active ? end : start], [start, end]);
+  const show = (active) => {
+    box.readOnly = active; // What is heard next would take the place of what is typed meanwhile.
+    showOnly([active ? end : start], [start, end]);
+  };
   show(false);
 
   const follow = (state) => {
