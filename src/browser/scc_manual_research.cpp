@@ -43,7 +43,8 @@ bool hasNoResults(const Json& found) {
 }
 
 std::string outcomeOf(const Json& found) {
-  if (isFlag(found, "found", false)) return "SCC found no matching citation.";
+  // The site may know an article by it, or have failed to look it up.
+  if (isFlag(found, "found", false)) return "SCC opened no judgement for this citation. See the page below.";
   if (isFlag(found, "truncated", true)) {
     return "Saved for offline reading. This capture is limited to 30,000 characters or 400 paragraphs.";
   }

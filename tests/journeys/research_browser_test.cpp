@@ -135,6 +135,9 @@ TEST_F(ResearchBrowser, SearchesWithTheSavedLogin) {
   sees("Looking up the SCC citation…");
   sees("Saved results for offline reading");
   siteSays("Headnotes");
+  type("Search SCC or enter a citation", "(2021) 47 SCC J-12");
+  press("Find citation");
+  sees("SCC opened no judgement for this citation. See the page below.");
   type("Search SCC or enter a citation", "rent arrears");
   press("Search");
   sees("Searching SCC…");
