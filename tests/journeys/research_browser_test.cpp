@@ -68,7 +68,7 @@ class ResearchBrowser : public Journey {
   }
   /// In the print view, the whole judgement.
   static void saveOnSite() {
-    onSite("document.querySelector('input[type=checkbox]').click()");
+    onSite("const all = document.querySelector('input[type=checkbox]'); if (!all.checked) all.click()");
     pressOnSite("Save");
   }
 };
@@ -231,6 +231,22 @@ TEST_F(ResearchBrowser, SavesJudgementsInARow) {
   }
   pressOnSite("Save");
   sees("This file was not saved. To keep a judgement, press Save PDF above before you save it on the site.");
+
+  const auto savesWhile = [this](const char* at, Json fails) {
+    fails["at"] = at;
+    sandbox.ask("POST", "/failures", fails);
+    press("Save PDF");
+  };
+  sandbox.ask("POST", "/research", {{"pdf_by", "link"}});
+  press("Reload");
+  sees("SCC is ready.");
+  savesWhile("*/Download.aspx*",
+             {{"bytes", 2000}, {"sent", 1000}, {"headers", {{"Content-Type", "application/pdf"}}}});
+  saveOnSite();
+  sees("The download from SCC broke off. Please try again.");
+  press("Close tab");
+  savesWhile("*/Print.aspx*", {{"drop", true}});
+  sees("SCC can't be reached. Check your internet connection, then press Reload.");
 }
 
 TEST_F(ResearchBrowser, LetsAQuestionGoOnAlsoIfThePersonTurnsAwayWhileSigningIn) {
