@@ -100,7 +100,9 @@ TEST_F(ResearchBrowser, ServesAPersonAndForgetsThemWithTheirAccount) {
   siteSays("TruePrint");
   savePicture(window(), "research-browser");
   press("Find citation");
-  sees("Finish or cancel what SCC is doing before you start something else.");
+  sees(
+      "Finish or cancel what SCC is doing before you start something else. Select the SCC PDF page range and "
+      "click Save. The completed PDF will be saved securely.");
   saveOnSite();
   sees("PDF saved for offline reading");
   press("Saved SCC content");
