@@ -67,9 +67,12 @@ Task<> SCCManualResearch::search(std::string query, Json options, OfflineAccount
     co_return co_await site_.search.extractResults(request, manual.holder());
   });
   co_await save(found, query, manual.holder());
-  // The field may hold the next words already, and those may well be found.
-  with_.window.say(hasNoResults(found) ? "Your search for “" + query + "” found no matching document."
-                                       : outcomeOf(found));
+  if (hasNoResults(found)) {
+    // The person may come back when the field holds the next words, and those may well be found.
+    with_.window.say("Your search for “" + query + "” found no matching document.");
+  } else {
+    with_.window.sayOf(query, outcomeOf(found));
+  }
 }
 
 Task<> SCCManualResearch::findCitation(std::string citation, OfflineAccount account) {
@@ -82,8 +85,8 @@ Task<> SCCManualResearch::findCitation(std::string citation, OfflineAccount acco
     // Without a window for it, the page itself says that there is nothing.
     co_return co_await with_.pages.send("SCC_READ_CITATION_RESULT", Json::object(), manual.holder());
   });
-  co_await save(found, std::move(citation), manual.holder());
-  with_.window.say(outcomeOf(found));
+  co_await save(found, citation, manual.holder());
+  with_.window.sayOf(citation, outcomeOf(found));
 }
 
 Task<Json> SCCManualResearch::facets(OfflineAccount account) {
@@ -121,11 +124,12 @@ Task<> SCCManualResearch::saveFilteredResults(std::string query, Json options, O
   }
   if (areOurs) tab->search = request;
   const auto found = co_await site_.search.extractResults(request, manual.holder());
-  co_await save(found, std::move(query), manual.holder());
-  with_.window.say(hasNoResults(found) ? kNoResults
-                   : hasWarnings(found)
-                       ? "Filtered results saved. Some SCC options need attention; see the saved capture."
-                       : "Filtered results saved for offline reading");
+  co_await save(found, query, manual.holder());
+  with_.window.sayOf(query,
+                     hasNoResults(found) ? kNoResults
+                     : hasWarnings(found)
+                         ? "Filtered results saved. Some SCC options need attention; see the saved capture."
+                         : "Filtered results saved for offline reading");
 }
 
 Task<> SCCManualResearch::save(Json found, std::string title, SCCHolder holder) {

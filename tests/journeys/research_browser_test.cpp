@@ -143,7 +143,10 @@ TEST_F(ResearchBrowser, SearchesWithTheSavedLogin) {
   type("Search SCC or enter a citation", "rent arrears");
   press("Search");
   sees("Searching SCC…");
-  sees("Saved results for offline reading");
+  type("Search SCC or enter a citation", "eviction");
+  press("Search");
+  sees("“rent arrears”: Saved results for offline reading");
+  type("Search SCC or enter a citation", "rent arrears");
 
   const auto apply = [this](const std::string& order) {
     press("Options & filters");
@@ -167,9 +170,9 @@ TEST_F(ResearchBrowser, SearchesForWhatTheOptionsSay) {
                                         services().accounts.requireAccount()));
   click("SCC Online");
   siteSays("Password");
-  const auto isSaved = [this] {
+  const auto isSaved = [this](const std::string& words = "") {
     sees("Searching SCC…");
-    sees("Saved results for offline reading");
+    sees(words + "Saved results for offline reading");
   };
   type("Search SCC or enter a citation", "zeppelin OR eviction");
   press("Search");
@@ -184,13 +187,13 @@ TEST_F(ResearchBrowser, SearchesForWhatTheOptionsSay) {
   press("Options & filters");
   type("Search within results", "Padma");
   press("Apply filters to current results");
-  isSaved();
+  isSaved("“zeppelin OR eviction”: ");
   siteSays("17 results");
   press("Reload");
   siteSays("200 results");
   press("Options & filters");
   press("Apply filters to current results");
-  isSaved();
+  isSaved("“zeppelin OR eviction”: ");
   siteSays("17 results");
   press("Save PDF");
   sees("Open the judgement full screen on SCC before saving its PDF.");
@@ -211,7 +214,7 @@ TEST_F(ResearchBrowser, SearchesForWhatTheOptionsSay) {
   press("Options & filters");
   type("Search within results", "");
   press("Apply filters to current results");
-  sees("Filtered results saved for offline reading");
+  sees("“SCC results”: Filtered results saved for offline reading");
   press("Saved SCC content");
   press("SCC results");
 }
