@@ -162,11 +162,12 @@ void SCCBrowser::arrived(const SCCTabs::Tab& tab) {
   spawn([this, account = *stage_.account()]() -> Task<> { co_await resumeRuns(account); });
 }
 
-/// Without its page nobody can make the PDF that a person waits for.
+/// Without its page nobody can make the PDF that somebody waits for.
 void SCCBrowser::missed(const SCCTabs::Tab& tab, const char* text) {
-  const auto pdf = state_.isHeldByRun() ? nullptr : state_.pdf();
-  if (pdf && !pdf->hasDownload() && tab == state_.tabs.active()) pdf->fail(DesktopFailure::manual(text));
-  remark(tab, text);
+  const auto pdf = state_.pdf();
+  if (!pdf || pdf->hasDownload() || tab != state_.tabs.active()) return remark(tab, text);
+  // Who saves a finding is elsewhere, and has nothing to reload.
+  pdf->fail(DesktopFailure::manual(state_.isHeldByRun() ? kFindingHasNoPDF : text));
 }
 
 void SCCBrowser::remark(const SCCTabs::Tab& tab, const char* text) {
