@@ -36,6 +36,12 @@ Json essenceOf(const Json& request) {
                       get("yearFrom"), get("yearTo"), get("searchWithin")});
 }
 
+/// The options stay for later searches, and may be forgotten by then.
+bool isNarrowed(const Json& request) {
+  return !request["facetPaths"].empty() ||
+         essenceOf(request) != essenceOf(requestFor(request["query"], Json::object()));
+}
+
 /// Of a search.
 bool hasNoResults(const Json& found) {
   const auto items = found.find("items");
@@ -69,7 +75,8 @@ Task<> SCCManualResearch::search(std::string query, Json options, OfflineAccount
   co_await save(found, query, manual.holder());
   if (hasNoResults(found)) {
     // The person may come back when the field holds the next words, and those may well be found.
-    with_.window.say("Your search for “" + query + "” found no matching document.");
+    with_.window.say("Your search for “" + query + "” found no matching document" +
+                     (isNarrowed(request) ? " with the options that you chose." : "."));
   } else {
     with_.window.sayOf(query, outcomeOf(found));
   }
