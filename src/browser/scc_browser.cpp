@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "browser/computer_use_request.h"
+#include "browser/scc_pdf_request.h"
 #include "browser/scc_site_pages.h"
 #include "core/auth_failure.h"
 #include "core/desktop_failure.h"
@@ -33,7 +34,7 @@ SCCBrowser::SCCBrowser(Collaborators with)
               .arrived = [this](const auto& tab) { arrived(tab); },
               .missed = [this](const auto& tab) { missed(tab, kUnreached); },
               .ended = [this](const auto& tab) { missed(tab, kEnded); },
-              .unsaved = [this](const auto& tab) { missed(tab, kUnsaved); },
+              .unsaved = [this](const auto& tab) { remark(tab, kUnsaved); },
               .clock = with_.clock}),
       operations_(state_, stage_),
       pages_(state_, with_.accounts, with_.clock),
@@ -161,7 +162,15 @@ void SCCBrowser::arrived(const SCCTabs::Tab& tab) {
   spawn([this, account = *stage_.account()]() -> Task<> { co_await resumeRuns(account); });
 }
 
+/// Without its page nobody can make the PDF that somebody waits for.
 void SCCBrowser::missed(const SCCTabs::Tab& tab, const char* text) {
+  const auto pdf = state_.pdf();
+  if (!pdf || pdf->hasDownload() || tab != state_.tabs.active()) return remark(tab, text);
+  // Who saves a finding is elsewhere, and has nothing to reload.
+  pdf->fail(DesktopFailure::manual(state_.isHeldByRun() ? kFindingHasNoPDF : text));
+}
+
+void SCCBrowser::remark(const SCCTabs::Tab& tab, const char* text) {
   // A run says by itself what keeps it.
   if (tab == state_.tabs.active() && !state_.isBusy()) stage_.say(text);
 }

@@ -78,6 +78,7 @@ class SCCBrowser final : public SCCRunBrowser {
   void skipSearch();
   void arrived(const SCCTabs::Tab& tab);
   void missed(const SCCTabs::Tab& tab, const char* text);
+  void remark(const SCCTabs::Tab& tab, const char* text);
   Task<> resumeRuns(OfflineAccount account);
 
   Collaborators with_;

@@ -19,7 +19,7 @@ SCCToolbarActions SCCControls::actions() {
   return {
       .go =
           [this, &state, &tabs](bool back) {
-            if (state.isHeld()) return with_.stage.say(kBrowserBusy);
+            if (state.isHeld()) return refuse();
             if (tabs.active()) tabs.active()->go(back);
           },
       .cancel = [this] { with_.operations.cancel(true); },
@@ -65,8 +65,15 @@ void SCCControls::start(AsyncFunction<void(OfflineAccount account)> work) {
 
 bool SCCControls::isFree() {
   const bool isBusy = with_.workflow.state.isBusy();
-  if (isBusy) with_.stage.say(kBrowserBusy);
+  if (isBusy) refuse();
   return !isBusy;
+}
+
+/// Beside what the window says of the work: it may tell the person what to do for it.
+void SCCControls::refuse() {
+  with_.stage.change([](auto& texts) {
+    if (!texts.status.starts_with(kBrowserBusy)) texts.status = kBrowserBusy + (" " + texts.status);
+  });
 }
 
 void SCCControls::closeTab() {

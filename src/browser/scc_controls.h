@@ -40,6 +40,7 @@ class SCCControls {
   void start(AsyncFunction<void(OfflineAccount account)> work);
   /// Whether the person may start something. Tells them what keeps it.
   bool isFree();
+  void refuse();
   void closeTab();
   void showSavedContent();
   Task<> showOptions(OfflineAccount account);

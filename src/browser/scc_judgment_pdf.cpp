@@ -12,7 +12,6 @@ constexpr std::chrono::minutes kLongestWait{3};
 constexpr std::chrono::seconds kLongestOpening{20};
 constexpr std::chrono::milliseconds kBetweenLooks{250};
 constexpr int kLooksAtPrintView = 20;
-constexpr auto kNotFinished = "SCC did not finish the download. Your findings are still saved.";
 
 }  // namespace
 
@@ -51,7 +50,7 @@ Task<TransitFile> SCCJudgmentPdf::receive(Request request, Json source, SCCHolde
   });
   const Part<> limit([&clock = with_.clock, request]() -> Task<> {
     co_await clock.sleep(kLongestWait);
-    request->fail(DesktopFailure::manual(kNotFinished));
+    request->fail(DesktopFailure::manual(kFindingHasNoPDF));
   });
   co_return co_await request->file();
 }
@@ -122,7 +121,7 @@ Task<> SCCJudgmentPdf::watchPrinting(Request request, SCCHolder holder) {
         co_await outcome(with_.pages.send("SCC_READ_EXECUTION_PROGRESS", Json::object(), holder));
     co_await stopIfCancelled();
     const bool hasFailed = reply.succeeded() && optionalFlag(reply.value(), "failed") == true;
-    if (hasFailed || request->source->isErrorPage()) throw DesktopFailure::manual(kNotFinished);
+    if (hasFailed || request->source->isErrorPage()) throw DesktopFailure::manual(kFindingHasNoPDF);
   }
 }
 

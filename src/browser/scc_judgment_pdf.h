@@ -12,6 +12,9 @@
 
 namespace velmor {
 
+/// For whoever saves the PDF of a finding, when none comes.
+inline constexpr auto kFindingHasNoPDF = "SCC did not finish the download. Your findings are still saved.";
+
 /// The PDF of a judgement, which the research site makes in its print view.
 class SCCJudgmentPdf {
  public:

@@ -39,6 +39,12 @@ Json essenceOf(const Json& request) {
                       get("yearFrom"), get("yearTo"), get("searchWithin")});
 }
 
+/// The options stay for later searches, and may be forgotten by then.
+bool isNarrowed(const Json& request) {
+  return !request["facetPaths"].empty() ||
+         essenceOf(request) != essenceOf(requestFor(request["query"], Json::object()));
+}
+
 /// Of a search.
 bool hasNoResults(const Json& found) {
   const auto items = found.find("items");
@@ -46,7 +52,8 @@ bool hasNoResults(const Json& found) {
 }
 
 std::string outcomeOf(const Json& found) {
-  if (isFlag(found, "found", false)) return "SCC found no matching citation.";
+  // The site may know an article by it, or have failed to look it up.
+  if (isFlag(found, "found", false)) return "SCC opened no judgement for this citation. See the page below.";
   if (isFlag(found, "truncated", true)) {
     return "Saved for offline reading. This capture is limited to 30,000 characters or 400 paragraphs.";
   }
@@ -69,9 +76,13 @@ Task<> SCCManualResearch::search(std::string query, Json options, OfflineAccount
     co_return co_await site_.search.extractResults(request, manual.holder());
   });
   co_await save(found, query, manual.holder());
-  // The field may hold the next words already, and those may well be found.
-  with_.window.say(hasNoResults(found) ? "Your search for “" + query + "” found no matching document."
-                                       : outcomeOf(found));
+  if (hasNoResults(found)) {
+    // The person may come back when the field holds the next words, and those may well be found.
+    with_.window.say("Your search for “" + query + "” found no matching document" +
+                     (isNarrowed(request) ? " with the options that you chose." : "."));
+  } else {
+    with_.window.sayOf(query, outcomeOf(found));
+  }
 }
 
 Task<> SCCManualResearch::findCitation(std::string citation, OfflineAccount account) {
@@ -84,8 +95,8 @@ Task<> SCCManualResearch::findCitation(std::string citation, OfflineAccount acco
     // Without a window for it, the page itself says that there is nothing.
     co_return co_await with_.pages.send("SCC_READ_CITATION_RESULT", Json::object(), manual.holder());
   });
-  co_await save(found, std::move(citation), manual.holder());
-  with_.window.say(outcomeOf(found));
+  co_await save(found, citation, manual.holder());
+  with_.window.sayOf(citation, outcomeOf(found));
 }
 
 Task<Json> SCCManualResearch::facets(OfflineAccount account) {
@@ -123,11 +134,12 @@ Task<> SCCManualResearch::saveFilteredResults(std::string query, Json options, O
   }
   if (areOurs) tab->search = request;
   const auto found = co_await site_.search.extractResults(request, manual.holder());
-  co_await save(found, std::move(query), manual.holder());
-  with_.window.say(hasNoResults(found) ? kNoResults
-                   : hasWarnings(found)
-                       ? "Filtered results saved. Some SCC options need attention; see the saved capture."
-                       : "Filtered results saved for offline reading");
+  co_await save(found, query, manual.holder());
+  with_.window.sayOf(query,
+                     hasNoResults(found) ? kNoResults
+                     : hasWarnings(found)
+                         ? "Filtered results saved. Some SCC options need attention; see the saved capture."
+                         : "Filtered results saved for offline reading");
 }
 
 Task<> SCCManualResearch::save(Json found, std::string title, SCCHolder holder) {

@@ -75,7 +75,8 @@ Task<> SCCPages::navigate(std::string path, SCCHolder holder) {
   const auto tab = state_.tabs.active();
   if (!tab) throw DesktopFailure::unsupported();
   tab->load(scc_pages::addressOf(path));
-  co_await until([&] { return isAt(tab, path) && !tab->isLoading(); }, holder);
+  co_await until([&] { return !tab->isLoading() && (isAt(tab, path) || tab->hasFailed()); }, holder);
+  if (tab->hasFailed()) throw DesktopFailure::timeout();
 }
 
 bool SCCPages::isResultsPageReady() const {

@@ -34,8 +34,8 @@ class SCCPages {
   void forgetWarnings() { warnings_.clear(); }
 
   /// Opens the site's page of this path in the shown tab and returns when it is there. Throws
-  /// `DesktopFailure`: `timeout` after 45 seconds, also when the site leads elsewhere; `unsupported` without
-  /// a tab.
+  /// `DesktopFailure`: `timeout` when no page comes, and after 45 seconds, also when the site leads
+  /// elsewhere; `unsupported` without a tab.
   Task<> navigate(std::string path, SCCHolder holder);
 
   /// Whether the shown tab has arrived at the results of a search.

@@ -47,7 +47,7 @@ bool SCCPdfRequest::take(WebKitDownload* download, const SCCTabs::Tab& from, con
     isRunning_ = false;
     if (lacksRoom()) return fail(OfflineError::diskFull());
     traceFailure("PDF download", std::make_exception_ptr(GlibError(error)));
-    fail(DesktopFailure::manual(std::string(error->message)));
+    fail(DesktopFailure::manual("The download from SCC broke off. Please try again."));
   });
   signals_.on<void(WebKitDownload*)>(download, "finished", [this, file](auto*) { finish(file); });
   return true;

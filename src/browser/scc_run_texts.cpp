@@ -60,8 +60,10 @@ SCCRunTexts sccRunTexts(const Json& summary, int queued) {
   const auto problem = optionalText(objectAt(summary, "error"), "message");
   shown.detail = problem == kSCCSignIn ? "Sign in to SCC Online" : labelOf(stage, status);
   if (total > 0) {
-    shown.detail += stage == "saved" ? " · " + ofAll(completed, total) + " searches complete"
-                                     : " · Search " + ofAll(std::min(completed + 1, total), total);
+    // A run that has ended is at no search.
+    const bool hasEnded = stage == "saved" || status == "failed" || status == "cancelled";
+    shown.detail += hasEnded ? " · " + ofAll(completed, total) + " searches complete"
+                             : " · Search " + ofAll(std::min(completed + 1, total), total);
     shown.progress = std::clamp(static_cast<double>(completed) / static_cast<double>(total), 0.0, 1.0);
   }
   const auto source = optionalInteger(progress, "currentSource").value_or(0);

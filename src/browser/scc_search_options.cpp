@@ -182,6 +182,9 @@ std::string SCCSearchOptions::fault() const {
     if (trimmed(text).empty() || (year && SCCRequest::isYear(*year))) continue;
     return "“" + text + "” is not a year. Enter one from 1700 to 2100, or none.";
   }
+  if (const auto from = numberIn(yearFrom_), to = numberIn(yearTo_); from && to && *from > *to) {
+    return "“From year” is later than “To year”.";
+  }
   for (const auto& number : numbers_) {
     if (trimmed(number.text).empty() || numberIn(number.text)) continue;
     return "“" + number.text + "” is not a number.";

@@ -6,6 +6,7 @@
 #include "core/auth_failure.h"
 #include "core/outcome.h"
 #include "core/run_queue.h"
+#include "core/text.h"
 #include "desktop/bring_to_front.h"
 
 namespace velmor {
@@ -103,6 +104,10 @@ void SCCStage::change(const std::function<void(SCCWindowTexts&)>& change) {
 
 void SCCStage::say(std::string text) {
   change([&](auto& texts) { texts.status = std::move(text); });
+}
+
+void SCCStage::sayOf(const std::string& words, std::string text) {
+  say(trimmed(words) == trimmed(texts_.input) ? std::move(text) : "“" + words + "”: " + text);
 }
 
 void SCCStage::showActivity(std::string title) {

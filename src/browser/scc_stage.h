@@ -55,6 +55,7 @@ class SCCStage final : public SCCWorkflowWindow {
   void personAsks() { asked_ = with_.clock.now(); }
   std::function<void()> returnToMainWindow() override;
   void say(std::string text) override;
+  void sayOf(const std::string& words, std::string text) override;
   void showActivity(std::string title) override;
   void offerCancelDownload(std::function<void()> cancel) override;
 

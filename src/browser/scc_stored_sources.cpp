@@ -42,15 +42,16 @@ Task<std::optional<SCCJudgment>> SCCStoredSources::openStoredSource(Json source,
   const auto& holder = lookup.holder;
   by_.signIn.hold(holder);
   const EndOfHold release{by_.signIn, *holder.id};
-  auto opened = co_await outcome(openSignedIn(lookup, queries));
+  const auto signedIn = co_await outcome(by_.signIn.ensureSignedIn(holder));
+  auto opened = signedIn.succeeded() ? co_await outcome(openSignedIn(lookup, queries)) : signedIn.failure();
   co_await stopIfCancelled();
   // Whoever took the browser away meanwhile has said so there.
   if (with_.state.isHeldBy(*holder.id)) {
     if (verify) with_.window.showActivity({});
     if (!opened.succeeded()) {
       with_.window.say(userText(opened.failure(), DesktopFailure::unsupported().text()));
-      // There the person can look for it.
-      if (!verify) attempt([&] { with_.window.show(holder.account, true); });
+      // There the person can sign in, or look for it.
+      if (!verify || !signedIn.succeeded()) attempt([&] { with_.window.show(holder.account, true); });
     }
   }
   co_return std::move(opened).value().judgment;
@@ -59,13 +60,6 @@ Task<std::optional<SCCJudgment>> SCCStoredSources::openStoredSource(Json source,
 Task<SCCStoredSources::Opened> SCCStoredSources::openSignedIn(const Lookup& lookup,
                                                               const std::vector<Json>& queries) {
   const auto& holder = lookup.holder;
-  const auto signedIn = co_await outcome(by_.signIn.ensureSignedIn(holder));
-  co_await stopIfCancelled();
-  if (!signedIn.succeeded() && with_.state.isHeldBy(*holder.id)) {
-    // Only there can the person help.
-    attempt([&] { with_.window.show(holder.account, true); });
-  }
-  signedIn.value();
   with_.window.say(lookup.verify ? "Checking the full judgement on SCC…" : "Opening the saved SCC source…");
   co_return co_await by_.signIn.signedIn<Opened>(
       holder, [&]() -> Task<Opened> { co_return co_await open(lookup, queries); });

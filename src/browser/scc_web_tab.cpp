@@ -361,8 +361,9 @@ void SCCWebTab::loadFailed(const char* url, const GError* error) {
   begun_.clear();
   const bool isStopped = g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED);
   // The page stays when it is left for nothing that can be shown. Without a page yet, that is what a proxy's
-  // refusal looks like.
-  const bool stays = error && error->domain == WEBKIT_POLICY_ERROR && hasPage();
+  // refusal looks like, unless a PDF may come in a window of its own.
+  const bool stays =
+      error && error->domain == WEBKIT_POLICY_ERROR && (hasPage() || configuration_->host.state.awaitsPDF());
   if (!hasPage() || stoodStill_ || (!isStopped && !stays)) missed_ = textOf(url);
   if (!isStopped && !stays) configuration_->host.missed(shared_from_this());
 }

@@ -33,6 +33,8 @@ class SCCWorkflowWindow {
 
   /// The status line.
   virtual void say(std::string text) = 0;
+  /// The same for what a search came to. Names its words if the search field says something else by now.
+  virtual void sayOf(const std::string& words, std::string text) = 0;
   /// Names what is being worked on, in place of all that was told of a run.
   virtual void showActivity(std::string title) = 0;
   /// Offers "Cancel download" until it is given nothing.

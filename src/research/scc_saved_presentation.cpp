@@ -114,7 +114,9 @@ void addResults(Texts& sections, const Json& capture) {
   if (!matches.empty()) return;
   if (readable(capture, "preview")) {
     addReadable(sections, capture, "preview");
-  } else if (is(capture, "found", false) || isEmptyList(capture, "items")) {
+  } else if (is(capture, "found", false)) {
+    sections.emplace_back("SCC opened no judgement for this citation.");
+  } else if (isEmptyList(capture, "items")) {
     sections.emplace_back("SCC found no matching document.");
   }
 }

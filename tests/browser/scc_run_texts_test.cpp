@@ -14,6 +14,8 @@ TEST(SCCRunTexts, TellsWhatARunIsDoing) {
        "Reading sources · Search 1 of 4 · Source 3 of 8"},
       {R"({"progress": {"stage": "saved", "completedQueries": 3, "totalQueries": 3}})",
        "References saved on this computer · 3 of 3 searches complete"},
+      {R"({"status": "failed", "progress": {"stage": "paused", "completedQueries": 1, "totalQueries": 3}})",
+       "SCC needs attention · 1 of 3 searches complete"},
       {R"({"progress": {"stage": "checking", "completedQueries": 3, "totalQueries": 3}})",
        "Checking references · Search 3 of 3"},
       {R"({"status": "needs_connection", "progress": {"stage": "searching"}})", "SCC needs verification"},

@@ -78,5 +78,8 @@ TEST(SCCSearchOptions, SayWhatIsNoNumber) {
     EXPECT_TRUE(textOf({options.view.buttons()}).starts_with("“" + std::string(wrong) + "” is not a ")) << id;
     options.row(id).onText(right);
   }
+  options.row("scc-year-to").onText("2000");
+  EXPECT_TRUE(options.save().is_null()) << "No search would find anything.";
+  options.row("scc-year-to").onText("2001");
   EXPECT_EQ(options.save()["yearFrom"], 2001);
 }

@@ -573,6 +573,8 @@ TEST_F(WebTab, SavesTheOnePdfThatIsAwaited) {
     }
   };
   EXPECT_EQ(receive("location = '/file'"), "%PDF-1.7 judgement");
+  EXPECT_EQ(receive("open('/file')"), "%PDF-1.7 judgement");
+  EXPECT_EQ(missed, 0) << "Nobody would wait for it any longer.";
   constexpr auto kFromBlob = R"(
     const link = document.createElement('a');
     link.href = URL.createObjectURL(new Blob(['%PDF-blob'], {type: 'application/pdf'}));

@@ -238,6 +238,17 @@ TEST_F(Workflows, TakeRemarksOfThePageSeriouslyOnlyInRuns) {
   EXPECT_EQ(await(lost), kLate);
 }
 
+TEST_F(Workflows, DoNotWaitForAPageThatFailedToCome) {
+  state.hold("run", SCCBrowserState::Kind::run);
+  tab->loading = true;
+  const auto lost = begin([this]() -> Task<> { co_await site.citations.find("(2002) 44 SCC 4", holder); });
+  tab->loading = false;
+  tab->failed = true;
+  pass(1s);
+  EXPECT_TRUE(lost.ended());
+  EXPECT_TRUE(tab->calls.empty()) << "The form that is there may be an old one.";
+}
+
 TEST_F(Workflows, LeaveThePdfToThePersonWhereTheSiteWantsThem) {
   state.hold("run", SCCBrowserState::Kind::run);
   const auto fetch = [this] {

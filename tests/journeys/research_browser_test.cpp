@@ -68,7 +68,7 @@ class ResearchBrowser : public Journey {
   }
   /// In the print view, the whole judgement.
   static void saveOnSite() {
-    onSite("document.querySelector('input[type=checkbox]').click()");
+    onSite("const all = document.querySelector('input[type=checkbox]'); if (!all.checked) all.click()");
     pressOnSite("Save");
   }
 };
@@ -100,7 +100,9 @@ TEST_F(ResearchBrowser, ServesAPersonAndForgetsThemWithTheirAccount) {
   siteSays("TruePrint");
   savePicture(window(), "research-browser");
   press("Find citation");
-  sees("Finish or cancel what SCC is doing before you start something else.");
+  sees(
+      "Finish or cancel what SCC is doing before you start something else. Select the SCC PDF page range and "
+      "click Save. The completed PDF will be saved securely.");
   saveOnSite();
   sees("PDF saved for offline reading");
   press("Saved SCC content");
@@ -135,10 +137,16 @@ TEST_F(ResearchBrowser, SearchesWithTheSavedLogin) {
   sees("Looking up the SCC citation…");
   sees("Saved results for offline reading");
   siteSays("Headnotes");
+  type("Search SCC or enter a citation", "(2021) 47 SCC J-12");
+  press("Find citation");
+  sees("SCC opened no judgement for this citation. See the page below.");
   type("Search SCC or enter a citation", "rent arrears");
   press("Search");
   sees("Searching SCC…");
-  sees("Saved results for offline reading");
+  type("Search SCC or enter a citation", "eviction");
+  press("Search");
+  sees("“rent arrears”: Saved results for offline reading");
+  type("Search SCC or enter a citation", "rent arrears");
 
   const auto apply = [this](const std::string& order) {
     press("Options & filters");
@@ -162,9 +170,9 @@ TEST_F(ResearchBrowser, SearchesForWhatTheOptionsSay) {
                                         services().accounts.requireAccount()));
   click("SCC Online");
   siteSays("Password");
-  const auto isSaved = [this] {
+  const auto isSaved = [this](const std::string& words = "") {
     sees("Searching SCC…");
-    sees("Saved results for offline reading");
+    sees(words + "Saved results for offline reading");
   };
   type("Search SCC or enter a citation", "zeppelin OR eviction");
   press("Search");
@@ -179,18 +187,18 @@ TEST_F(ResearchBrowser, SearchesForWhatTheOptionsSay) {
   press("Options & filters");
   type("Search within results", "Padma");
   press("Apply filters to current results");
-  isSaved();
+  isSaved("“zeppelin OR eviction”: ");
   siteSays("17 results");
   press("Reload");
   siteSays("200 results");
   press("Options & filters");
   press("Apply filters to current results");
-  isSaved();
+  isSaved("“zeppelin OR eviction”: ");
   siteSays("17 results");
   press("Save PDF");
   sees("Open the judgement full screen on SCC before saving its PDF.");
   press("Search");
-  sees("Your search for “zeppelin” found no matching document.");
+  sees("Your search for “zeppelin” found no matching document with the options that you chose.");
 
   // What was searched for on the site itself isn't what the field says.
   pressOnSite("Keyword Search");
@@ -206,7 +214,7 @@ TEST_F(ResearchBrowser, SearchesForWhatTheOptionsSay) {
   press("Options & filters");
   type("Search within results", "");
   press("Apply filters to current results");
-  sees("Filtered results saved for offline reading");
+  sees("“SCC results”: Filtered results saved for offline reading");
   press("Saved SCC content");
   press("SCC results");
 }
@@ -228,6 +236,22 @@ TEST_F(ResearchBrowser, SavesJudgementsInARow) {
   }
   pressOnSite("Save");
   sees("This file was not saved. To keep a judgement, press Save PDF above before you save it on the site.");
+
+  const auto savesWhile = [this](const char* at, Json fails) {
+    fails["at"] = at;
+    sandbox.ask("POST", "/failures", fails);
+    press("Save PDF");
+  };
+  sandbox.ask("POST", "/research", {{"pdf_by", "link"}});
+  press("Reload");
+  sees("SCC is ready.");
+  savesWhile("*/Download.aspx*",
+             {{"bytes", 2000}, {"sent", 1000}, {"headers", {{"Content-Type", "application/pdf"}}}});
+  saveOnSite();
+  sees("The download from SCC broke off. Please try again.");
+  press("Close tab");
+  savesWhile("*/Print.aspx*", {{"drop", true}});
+  sees("SCC can't be reached. Check your internet connection, then press Reload.");
 }
 
 TEST_F(ResearchBrowser, LetsAQuestionGoOnAlsoIfThePersonTurnsAwayWhileSigningIn) {

@@ -69,7 +69,7 @@ SCC source)"},
     {R"({"source": "scc", "items": [], "resultConsolidation": {"matches": []}, "warnings": []})",
      "SCC found no matching document."},
     {R"({"matches": [{"title": "T"}, 1], "found": false, "warnings": ["a", 1]})",
-     "SCC found no matching document."},
+     "SCC opened no judgement for this citation."},
 };
 
 }  // namespace

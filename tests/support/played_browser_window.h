@@ -16,6 +16,7 @@ class PlayedBrowserWindow : public SCCWorkflowWindow {
     return [this, before = isInFront] { isInFront = before; };
   }
   void say(std::string text) override { said.push_back(std::move(text)); }
+  void sayOf(const std::string&, std::string text) override { say(std::move(text)); }
   void showActivity(std::string title) override { activity = std::move(title); }
   void offerCancelDownload(std::function<void()> cancel) override { cancelDownload = std::move(cancel); }
 
