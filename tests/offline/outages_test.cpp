@@ -160,8 +160,7 @@ TEST_F(Outages, OfTheServiceOverSomeDocumentsKeepNoOthersBack) {
     return std::stoi(documentOf(request)) < 70 ? ScriptedTransport::Answer{"", 500} : served(request);
   };
   save(100);
-  settle();
-  EXPECT_EQ(complete(), 30);
+  runUntil([&] { return complete() == 30; });  // Without a later time.
 }
 
 TEST_F(Outages, OfRoomEndByThemselves) {
