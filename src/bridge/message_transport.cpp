@@ -87,7 +87,7 @@ void DesktopMessageTransport::giveBackMemory() {
 }
 
 Task<std::string> DesktopMessageTransport::result(std::string message) {
-  auto admission = co_await outcome(admitted(std::move(message)));
+  auto admission = co_await outcome(admitted(std::move(message)));  // The log hears of a refusal.
   Request request = std::move(admission).value();
   const auto name = request.plugin + "." + request.method;
   const auto answer =

@@ -5,6 +5,7 @@
 #include "browser/scc_pdf_request.h"
 #include "core/desktop_failure.h"
 #include "core/identifiers.h"
+#include "platform/within_capacity.h"
 
 namespace velmor {
 
@@ -13,7 +14,7 @@ void SCCOperations::start(AsyncFunction<void()> work) {
   const auto id = newUuid();
   state_.operationID = id;
   operation_ = spawn([this, id, work = std::move(work)]() -> Task<> {
-    const auto done = co_await outcome(work());
+    const auto done = co_await outcome(withinCapacity(work()));
     co_await stopIfCancelled();
     if (state_.operationID != id) co_return;
     state_.operationID.reset();

@@ -25,9 +25,9 @@ std::string nameOf(const std::source_location& place) {
   const std::string_view function = place.function_name();
   constexpr std::string_view kLambda = "(lambda at ";
   if (const auto at = function.find(kLambda); at != std::string_view::npos) {
-    name = function.substr(at + kLambda.size());
-    name.resize(name.find(')'));
-    name.resize(name.rfind(':'));  // Without the column.
+    auto lambda = function.substr(at + kLambda.size());
+    lambda = lambda.substr(0, lambda.find(')'));
+    name = lambda.substr(0, lambda.rfind(':'));  // Without the column.
   }
   return name.substr(name.rfind('/') + 1);
 }
@@ -72,7 +72,7 @@ void traceFailure(std::string_view what, const std::exception_ptr& failure) {
 }
 
 void traceFailure(const std::source_location& place, const std::exception_ptr& failure) {
-  // Whoever hands it on meets the same one again.
+  // Whoever hands it on meets the same one again. While it is kept, no later one can have its address.
   thread_local std::exception_ptr latest;
   if (failure == latest || isCancelled(failure)) return;
   const auto name = nameOf(place);

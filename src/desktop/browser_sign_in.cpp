@@ -53,6 +53,8 @@ void BrowserSignIn::openSignOut() {
 /// A page that opened beside it could still find the former person.
 Task<> BrowserSignIn::finishSignOut() {
   if (!signOut_) co_return;
+  // The browser would show the next page as soon as it can, and may still know the former person.
+  if (!network_.connected()) throw WebSignInUnreachable();
   if (!signOut_->limit) openSignOut();
   const auto wait = [](Completion<> ended) -> Task<> { co_await ended.wait(); };
   auto& clock = Clock::system();

@@ -37,13 +37,7 @@ Json& sourceOf(Json::array_t& sources, const SCCJudgment& judgment) {
 
 void openInto(const std::filesystem::path& path, const OfflineReadableAsset& asset,
               const ChunkCipher::Check& check, Files& files) {
-  const OpenFile file = [&] {
-    try {
-      return files.create(path);
-    } catch (const std::system_error&) {
-      throw OfflineError::diskFull();
-    }
-  }();
+  const OpenFile file = files.create(path);
   ChunkCipher::openSealedFile(asset.file, asset.account.key, asset.context, check,
                               [&](ByteView chunk) { files.write(file, chunk); });
 }

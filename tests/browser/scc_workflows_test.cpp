@@ -3,11 +3,14 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <map>
+#include <system_error>
 
 #include "browser/scc_operations.h"
 #include "core/auth_failure.h"
 #include "core/desktop_failure.h"
+#include "core/offline_error.h"
 #include "platform/http_failure.h"
 #include "research/facet_paths.h"
 #include "support/loop.h"
@@ -279,6 +282,17 @@ TEST_F(Workflows, LeaveThePdfToThePersonWhereTheSiteWantsThem) {
   SCCOperations(state, window).cancel(false);
   EXPECT_EQ(await(fetching), DesktopFailure::cancelled().text());
   EXPECT_FALSE(window.cancelDownload);
+}
+
+TEST_F(Workflows, TellAPersonWhoseDiskIsFull) {
+  SCCOperations operations(state, window);
+  operations.start([]() -> Task<> {
+    co_await stopIfCancelled();
+    throw std::system_error(ENOSPC, std::generic_category());
+  });
+  runReady();
+  ASSERT_FALSE(window.said.empty());
+  EXPECT_EQ(window.said.back(), OfflineError::diskFull().text());
 }
 
 TEST_F(Workflows, MakeRoomForTheWindowOfAJudgement) {

@@ -45,11 +45,13 @@ TEST(Cause, StandsInTheLogOnceWithThePlaceWhereTheWorkBegan) {
   const auto handler = g_log_set_handler(
       "Velmor", G_LOG_LEVEL_DEBUG,
       [](auto*, auto, const char* line, gpointer all) { *static_cast<std::string*>(all) += line; }, &told);
-  const auto work = spawn([]() -> Task<> {
-    co_await stopIfCancelled();
-    throw std::runtime_error("rent arrears");
-  });
-  EXPECT_FALSE(await(outcome(work)).succeeded());
+  for (int times = 0; times < 2; ++times) {
+    const auto work = spawn([]() -> Task<> {
+      co_await stopIfCancelled();
+      throw std::runtime_error("rent arrears");
+    });
+    EXPECT_FALSE(await(outcome(work)).succeeded());
+  }
   g_log_remove_handler("Velmor", handler);
-  EXPECT_TRUE(std::regex_match(told, std::regex(R"(cause_test\.cpp:\d+: std::runtime_error)"))) << told;
+  EXPECT_TRUE(std::regex_match(told, std::regex(R"((cause_test\.cpp:\d+: std::runtime_error){2})"))) << told;
 }

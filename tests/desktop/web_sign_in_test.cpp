@@ -158,6 +158,7 @@ TEST_F(WebSignInTest, TheBrowserForgetsTheFormerPersonBeforeItMeetsTheNext) {
     connection.set(connected);
     browser.signOut(kSignOutPage, "velmorlaw://signout");
     EXPECT_EQ(opened.size(), connected ? 1 : 0);
+    if (!connected) EXPECT_THROW(end(present(browser, kLoginPage)), WebSignInUnreachable);
     connection.set(true);
     const auto page = present(browser, kLoginPage);
     runReady();

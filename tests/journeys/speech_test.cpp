@@ -6,6 +6,7 @@
 #include "speech/flite_synthesizer.h"
 #include "speech/pocketsphinx_recogniser.h"
 #include "speech/speech_events.h"
+#include "support/in_page.h"
 #include "support/loop.h"
 #include "support/sound_server.h"
 
@@ -120,7 +121,10 @@ void wait(std::chrono::milliseconds time) {
 
 TEST_F(Voice, WritesTheQuestionThatIsSaid) {
   click("Voice");
-  click("Dictate");
+  const auto isStill = inPage(page(), R"(
+    [...document.querySelectorAll("button")].find((each) => each.innerText === "Dictate").click();
+    return String(document.querySelector("[aria-label=Question]").readOnly);)");
+  EXPECT_EQ(isStill, "true") << "What is typed meanwhile would be lost.";
   reads("Listening…");
   sound.speak(say(kSentences[0]));
   click("Events");

@@ -69,23 +69,17 @@ function newTurn() {
   return { surface: "ask_v2", turnId: id, id, kind: "research", conversationId: id, conversationVersion: 1, workspaceId };
 }
 
-/** `isSearching` tells whether any question goes on. */
-function entry(first, isSearching) {
-  let run;
-  const state = element("span", { className: "state" });
-  const bar = element("progress", { max: 1, ariaLabel: "Research" });
-  const note = element("span", { className: "state" });
-  note.setAttribute("role", "status"); // Read out, so only what the person waits for is written there.
+/** What a run has found, once `show` was called. `now` gives the run, `isSearching` whether any question goes on. */
+function findingsList(now, note, isSearching) {
   const action = actions(note);
-  const search = () => ({ runId: run.id, queryId: run.progress.queryId });
-  const sources = element("ul", { className: "shelf" });
+  const list = element("ul", { className: "shelf" });
 
   /** Saves the whole judgement, and from then on shows it. */
   const judgement = ({ id, pdfAsset }, fileName) => {
     const button = action("", async () => {
-      if (pdfAsset) return call("VelmorFiles", "preview", { url: await address(run.capture, pdfAsset), fileName });
-      await research("openSource", { runId: run.id, sourceId: id, savePDF: true });
-      ({ pdfAsset } = (await findings(run)).sources.find((each) => each.id === id));
+      if (pdfAsset) return call("VelmorFiles", "preview", { url: await address(now().capture, pdfAsset), fileName });
+      await research("openSource", { runId: now().id, sourceId: id, savePDF: true });
+      ({ pdfAsset } = (await findings(now())).sources.find((each) => each.id === id));
       name("Read PDF");
       note.textContent = "The judgement is saved with the findings.";
     });
@@ -99,7 +93,7 @@ function entry(first, isSearching) {
       element("h3", {}, title),
       element("p", { className: "actions" },
         Object.assign(action("Open", async () => {
-          const { opened } = await research("openSource", { runId: run.id, sourceId: id });
+          const { opened } = await research("openSource", { runId: now().id, sourceId: id });
           if (opened || !isSearching()) return; // It opens once the service knows how the last search ended.
           forgetWish();
           note.textContent = opensLater;
@@ -108,12 +102,23 @@ function entry(first, isSearching) {
       element("span", { className: "state" }, [citation, paragraphs.length && count(paragraphs.length, "paragraph")].filter(Boolean).join(" · ")));
   };
   /** What was left out comes first: a part must not look like the whole. */
-  const showFindings = async () => {
-    const found = await findings(run);
+  const show = async () => {
+    const found = await findings(now());
     const leftOut = found.warnings.map((warning) => listed(element("span", { className: "state" }, warning)));
-    sources.replaceChildren(...leftOut, ...found.sources.map(source));
+    list.replaceChildren(...leftOut, ...found.sources.map(source));
   };
+  return { list, show };
+}
 
+function entry(first, isSearching) {
+  let run;
+  const state = element("span", { className: "state" });
+  const bar = element("progress", { max: 1, ariaLabel: "Research" });
+  const note = element("span", { className: "state" });
+  note.setAttribute("role", "status"); // Read out, so only what the person waits for is written there.
+  const action = actions(note);
+  const search = () => ({ runId: run.id, queryId: run.progress.queryId });
+  const { list: sources, show: showFindings } = findingsList(() => run, note, isSearching);
   const buttons = {
     pause: action("Pause", () => research("pauseRun", search())),
     skip: action("Skip this search", () => research("skipSearch", search())),

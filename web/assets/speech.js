@@ -48,17 +48,19 @@ function dictation(locales, running) {
   const begin = attempt(line, async () => {
     sessionId = `question-${Date.now()}`;
     before = box.value && `${box.value.trimEnd()} `;
+    box.readOnly = true; // What is heard next would take the place of what is typed meanwhile.
     tell(line, "One moment…", true);
     try {
       await speech("startDictation", { sessionId, locale: language.list.value });
     } catch (failure) {
+      box.readOnly = false;
       if (failure.code) throw failure; // Without one it was finished before it began.
     }
   });
   const finish = attempt(line, () => speech("finishDictation", { sessionId }));
   const [start, end] = [button("Dictate", begin), button("Finish", finish)];
   const show = (active) => {
-    box.readOnly = active; // What is heard next would take the place of what is typed meanwhile.
+    box.readOnly = active;
     showOnly([active ? end : start], [start, end]);
   };
   show(false);

@@ -50,7 +50,7 @@ function footnotesBelow(blocks) {
   const numberIn = ({ text }) => /^\[?(\d{1,3})\]?[.)]? /.exec(text)?.[1];
   const first = blocks.findLastIndex((each) => numberIn(each) === "1");
   if (first < 0) return [];
-  const signs = new Set(blocks.slice(0, first).flatMap(({ text }) => text.match(/[⁰¹²³⁴⁵⁶⁷⁸⁹]+/g) ?? []));
+  const signs = new Set(blocks.slice(0, first).flatMap(({ text }) => text.match(/\p{No}+/gu) ?? []));
   const last = blocks.slice(first);
   return last.map(numberIn).every((number) => !number || signs.has(raise(number))) ? last : [];
 }
@@ -78,6 +78,10 @@ function lastParty(blocks) {
 /** Dots alone can lead from a party to its role. */
 const saysSomething = ({ text }) => /[\p{L}\p{N}]/u.test(text);
 
+/** What can stand below a heading: the name of the judge who speaks, the day, and "(Passed on 4 May 2016)". */
+const isBetween = ({ text }) => wording.speaker.test(text) || /^\([^)]*\)\W*$/.test(text) ||
+  !saysSomething({ text: text.replace(DATE, "") });
+
 /** Takes a document apart: what its top says, then its paragraphs, each with the section it belongs to. */
 function partsOf(blocks, isFootnote) {
   const top = [];
@@ -90,9 +94,7 @@ function partsOf(blocks, isFootnote) {
   // An excerpt can stand above the citation.
   const isCited = (line) => citationsIn(line.text).length > 0 && Boolean(factsOf([line], "").citation);
   const isAbove = (index) => !top.some(isCited) && blocks.slice(index + 1, index + 9).some(isCited);
-  // A heading can be followed by the name of the judge who speaks, by the day, and by "(Passed on 4 May 2016)".
-  const between = new Set(blocks.filter(({ text }) => wording.speaker.test(text) || /^\([^)]*\)\W*$/.test(text) ||
-    !saysSomething({ text: text.replace(DATE, "") })));
+  const between = new Set(blocks.filter(isBetween));
   // A first paragraph can be short, and without a number.
   const isFirst = ({ text }) => isSentence(text) && paragraphs.at(-1)?.text !== text;
   const isRemark = (each) =>
