@@ -11,13 +11,14 @@ AccountServices::AccountServices(const Collaborators& with)
                 .erase = [&auth = with.auth](std::string ownerId) -> Task<> {
                   co_await auth.eraseAccount(std::move(ownerId));
                 }}),
-      window(
-          {.account = {.http = with.http,
-                       .fence = with.fence,
-                       .clock = with.clock,
-                       .signOut = [&auth = with.auth](NativeAccountModel::Authorization session) -> Task<> {
-                         co_await auth.signOut(false, session.ownerId, session.generation);
-                       }},
-           .openOutside = with.openOutside}) {}
+      window({.account = {.http = with.http,
+                          .fence = with.fence,
+                          .clock = with.clock,
+                          .signOut = [&auth = with.auth, closeUnsaved = with.closeUnsaved](
+                                         NativeAccountModel::Authorization session) -> Task<> {
+                            if (!co_await closeUnsaved()) co_return;
+                            co_await auth.signOut(false, session.ownerId, session.generation);
+                          }},
+              .openOutside = with.openOutside}) {}
 
 }  // namespace velmor

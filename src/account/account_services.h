@@ -15,6 +15,7 @@ struct AccountServices {
     Clock& clock;
     const OfflineKeychain& keys;
     std::function<bool(const std::string& url)> openOutside;
+    AsyncFunction<bool()> closeUnsaved;
   };
   explicit AccountServices(const Collaborators& with);
 

@@ -69,7 +69,8 @@ Services::Services(const Surroundings& surroundings, Preferences stored, PageHos
             .http = http,
             .clock = clock,
             .dataFolder = surroundings.dataFolder}),
-      signIn(auth, identity, fence, surroundings.openOutside),
+      signIn(auth, identity, fence, surroundings.openOutside,
+             [&host]() -> Task<bool> { co_return co_await host.closeUnsaved(); }),
       signInSheet(signIn, [&host] { host.followSession(); }),
       accountApi(http, {.fence = fence,
                         .read = [this](bool forceRefresh) -> Task<NativeSessionSnapshot> {
@@ -102,7 +103,8 @@ Services::Services(const Surroundings& surroundings, Preferences stored, PageHos
                .fence = fence,
                .clock = clock,
                .keys = offlineKeys,
-               .openOutside = surroundings.openOutside}),
+               .openOutside = surroundings.openOutside,
+               .closeUnsaved = [&host]() -> Task<bool> { co_return co_await host.closeUnsaved(); }}),
       research({.captures = {.vault = vault, .accounts = accounts, .transitFolder = transitFolder},
                 .keyringLabel = surroundings.keyringLabel}),
       researchApi(

@@ -2,15 +2,28 @@
 
 #include <utility>
 
+#include "identity/ui_error.h"
+
 namespace velmor {
 
 NativeSignInServices::NativeSignInServices(NativeAuthService& service, NativeCognitoAuthClient& identity,
                                            const NativeAuthSessionFence& fence,
-                                           std::function<void(const std::string&)> openOutside)
-    : service_(service), identity_(identity), fence_(fence), openOutside_(std::move(openOutside)) {}
+                                           std::function<void(const std::string&)> openOutside,
+                                           AsyncFunction<bool()> closeUnsaved)
+    : service_(service),
+      identity_(identity),
+      fence_(fence),
+      openOutside_(std::move(openOutside)),
+      closeUnsaved_(std::move(closeUnsaved)) {}
+
+/// Whoever signs in ends the session that may still last, and its documents close.
+Task<> NativeSignInServices::leaveSession() const {
+  if (!co_await closeUnsaved_()) throw NativeAuthUIError("UserCancelledException");
+}
 
 Task<SignInServices::EmailProgress> NativeSignInServices::signIn(std::string email, std::string password,
                                                                  std::string flowID) {
+  co_await leaveSession();
   co_return co_await service_.signIn(std::move(email), std::move(password), std::move(flowID));
 }
 
@@ -24,6 +37,7 @@ void NativeSignInServices::cancelPendingSignIn(const std::string& flowID) {
 }
 
 Task<NativeSessionSnapshot> NativeSignInServices::signIn(NativeSignInProvider provider, Ref<GtkWindow> over) {
+  co_await leaveSession();
   co_return co_await service_.signIn(provider, {}, std::move(over));
 }
 

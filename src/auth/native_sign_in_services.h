@@ -13,7 +13,8 @@ class NativeSignInServices : public SignInServices {
  public:
   NativeSignInServices(NativeAuthService& service, NativeCognitoAuthClient& identity,
                        const NativeAuthSessionFence& fence,
-                       std::function<void(const std::string& url)> openOutside);
+                       std::function<void(const std::string& url)> openOutside,
+                       AsyncFunction<bool()> closeUnsaved);
 
   Task<EmailProgress> signIn(std::string email, std::string password, std::string flowID) override;
   Task<EmailProgress> confirmSignIn(std::string response, std::map<std::string, std::string> attributes,
@@ -32,10 +33,13 @@ class NativeSignInServices : public SignInServices {
   void openOutside(const std::string& url) override { openOutside_(url); }
 
  private:
+  Task<> leaveSession() const;
+
   NativeAuthService& service_;
   NativeCognitoAuthClient& identity_;
   const NativeAuthSessionFence& fence_;
   std::function<void(const std::string&)> openOutside_;
+  AsyncFunction<bool()> closeUnsaved_;
 };
 
 }  // namespace velmor

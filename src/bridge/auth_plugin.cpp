@@ -44,6 +44,7 @@ struct AuthPlugin {
     if (const auto path = optionalText(options, "returnPath")) runtime.setRetryPath(*path);
 
     if (!named) co_return co_await presenter.present(host.window(), mode);
+    if (!co_await host.closeUnsaved()) throw DesktopFailure::cancelled();
     const auto session =
         co_await outcome(auth.signIn(*provider, optionalText(options, "loginHint"), host.window()));
     // A sign-in ends the session of the page that asked for it, also when it fails.

@@ -10,6 +10,7 @@
 #include "core/build_settings.h"
 #include "core/desktop_failure.h"
 #include "desktop/web_sign_in_window.h"
+#include "identity/ui_error.h"
 #include "support/in_page.h"
 #include "support/session_fixture.h"
 #include "support/web_sheet.h"
@@ -91,7 +92,8 @@ class Shell : public SessionTest, protected PageHost {
   WebsiteData websiteData{*preferences, folder.path() / "profiles"};
   DesktopPreferences appearance{*preferences};
   Isolated<OfflineVault> vault{std::make_unique<OfflineVault>(folder.path() / "vault", *accounts)};
-  NativeSignInServices signInServices{*service, *client, fence, [](const auto&) { return true; }};
+  NativeSignInServices signInServices{*service, *client, fence, [](const auto&) { return true; },
+                                      [this]() -> Task<bool> { co_return co_await closeUnsaved(); }};
   NativeAuthenticationPresenter presenter{signInServices, [this] { followSession(); }};
   WebSignInWindow connections;
   Plugins plugins;
@@ -150,6 +152,7 @@ TEST_F(Shell, SignsNobodyOutWhoWouldRatherSaveSomething) {
   keepsUnsaved = true;
   root->signOut();
   runReady();
+  EXPECT_THROW(await(signInServices.signIn("ada@example.test", "Wrong-Pass-1", "flow")), NativeAuthUIError);
   EXPECT_TRUE(fence.authorization());
   keepsUnsaved = false;
   root->signOut();

@@ -47,7 +47,8 @@ class AuthenticationJourney : public SessionJourney {
   }
 
   ParentWindow window;
-  NativeSignInServices services{*service, *client, fence, [](const auto&) {}};
+  NativeSignInServices services{*service, *client, fence, [](const auto&) {},
+                                []() -> Task<bool> { co_return true; }};
   std::optional<NativeSessionSnapshot> session;
   DesktopAuthenticationView view{services, "signIn", [this](const auto& arrived) { session = arrived; }};
   AuthenticationForm form{view.widget()};

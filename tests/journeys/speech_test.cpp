@@ -133,6 +133,23 @@ TEST_F(Voice, WritesTheQuestionThatIsSaid) {
   EXPECT_FALSE(sound.isListenedTo());
 }
 
+TEST_F(Voice, WritesBehindWhatWasTypedAlsoWhenThePageIsLoadedAnew) {
+  const std::string box = "document.querySelector('[aria-label=Question]')";
+  click("Voice");
+  reads("Dictate");
+  inPage(page(), box + ".value = 'Tell me:'");
+  click("Dictate");
+  reads("Listening…");
+  runUntil([&] { return inPage(page(), "return localStorage.length") == "2"; });
+  webkit_web_view_reload(WEBKIT_WEB_VIEW(page()));
+  runUntil([&] { return !webkit_web_view_is_loading(WEBKIT_WEB_VIEW(page())); });
+  reads("Listening…");
+  sound.speak(say(kSentences[0]));
+  runUntil([&] { return inPage(page(), "return " + box + ".readOnly") == "false"; });
+  EXPECT_EQ(inPage(page(), "return " + box + ".value"),
+            "Tell me: what are the grounds for divorce by mutual consent");
+}
+
 TEST_F(Voice, TellsWhatIsBeingRead) {
   speak();
   waitUntil("complete");

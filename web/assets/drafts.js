@@ -31,7 +31,7 @@ export function write(box, text) {
   box.dispatchEvent(new Event("input"));
 }
 
-/** Gives the box back, with what was typed there last. */
+/** Gives the box back, with what was typed there last as soon as `restored` has settled. */
 export function drafted(box) {
   const name = `draft: ${box.ariaLabel}`;
   const usual = box.value;
@@ -43,8 +43,6 @@ export function drafted(box) {
     if (text && mine === latest) localStorage.setItem(name, text);
   });
   const stored = localStorage.getItem(name);
-  if (stored) {
-    opened(stored).then((text) => { if (!latest) box.value = text; }, () => {});
-  }
+  box.restored = stored && opened(stored).then((text) => { if (!latest) box.value = text; }, () => {});
   return box;
 }

@@ -33,8 +33,8 @@ function choice(label, entries) {
 
 const isActive = (state) => ["listening", "transcribing", "speaking", "paused"].includes(state?.status);
 
-/** The question box. What is said goes behind what stands there already. */
-function dictation(locales, running) {
+/** The question box. What is said goes behind what was `typed` there, which is never shown by itself. */
+function dictation(locales, running, typed) {
   const names = new Intl.DisplayNames("en", { type: "language" });
   const language = choice("Language", locales.map(({ id }) => ({ id, name: names.of(id) })));
   const placeholder = "Type your question, or dictate it";
@@ -43,11 +43,10 @@ function dictation(locales, running) {
   const words = ({ status, text }) =>
     ({ listening: "Listening…", ended: text ? "" : "Nothing was heard.", cancelled: "" })[status];
   let sessionId = isActive(running) ? running.sessionId : undefined;
-  let before = "";
 
   const begin = attempt(line, async () => {
     sessionId = `question-${Date.now()}`;
-    before = box.value && `${box.value.trimEnd()} `;
+    write(typed, box.value && `${box.value.trimEnd()} `);
     box.readOnly = true; // What is heard next would take the place of what is typed meanwhile.
     tell(line, "One moment…", true);
     try {
@@ -67,7 +66,7 @@ function dictation(locales, running) {
 
   const follow = (state) => {
     if (state.sessionId !== sessionId) return;
-    write(box, before + state.text);
+    write(box, typed.value + state.text);
     tell(line, state.message ?? words(state) ?? line.textContent, isActive(state));
     show(isActive(state));
   };
@@ -129,9 +128,10 @@ function readout(voices, running) {
 export function voice() {
   const page = element("section", {}, element("h1", {}, "Voice"),
     element("p", {}, "Nothing that is said or read here leaves this computer."));
-  Promise.all([speech("capabilities"), speech("getState")]).then(
+  const typed = drafted(element("textarea", { ariaLabel: "Typed before dictation" }));
+  Promise.resolve(typed.restored).then(() => Promise.all([speech("capabilities"), speech("getState")])).then(
     ([{ dictation: { locales }, voices }, running]) =>
-      page.append(dictation(locales, running.dictation), readout(voices, running.playback)),
+      page.append(dictation(locales, running.dictation, typed), readout(voices, running.playback)),
     (failure) => page.append(element("p", {}, failure.message)),
   );
   return page;
