@@ -479,7 +479,7 @@ TEST_F(ResearchSite, KeepsNothingOfAPdfThatIsNotTheJudgement) {
   const auto found = findings("rent arrears", "Supreme Court of India");
   const auto source = storedSource(found["resultConsolidation"]["matches"][0]);
   for (const auto& [pdf, text] : std::initializer_list<std::pair<const char*, std::string>>{
-           {"html", DesktopFailure::unsupported().text()},
+           {"html", "SCC sent something else in place of the PDF. Please try again later."},
            {"reader copy", kNotMatched},
            {"another length", kNotMatched},
            {"none", "SCC did not finish the download. Your findings are still saved."},
@@ -500,8 +500,7 @@ TEST_F(ResearchSite, EndsADownloadThatIsTooLargeOrCancelled) {
   for (const bool announced : {true, false}) {
     rule["announced"] = announced;
     sandbox.ask("POST", "/failures", rule);
-    EXPECT_EQ(verify(source),
-              announced ? DesktopFailure::unsupported().text() : OfflineError::capacity().text());
+    EXPECT_EQ(verify(source), "The PDF from SCC is too large to be saved.");
     expectNothingLeft();
     sandbox.ask("DELETE", "/failures");
   }
