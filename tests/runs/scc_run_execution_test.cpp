@@ -76,7 +76,7 @@ TEST_F(SccRunExecutionTest, SkipsASearchThatNeverEndsAlsoOnAFullDisk) {
       clock.turn(std::chrono::seconds(30));
     }
     awaitStatus(id, "completed");
-    EXPECT_EQ(warningOf(id, 0), "One search took too long and was skipped.");
+    EXPECT_EQ(warningOf(id, 0), "The search “appeal 1” took too long and was skipped.");
   }
 }
 
@@ -130,8 +130,7 @@ TEST_F(SccRunExecutionTest, CountsWhatWasCarriedOutAndTellsThatNothingWasFoundOn
   const Json findings = await(captures.readCapture(captures::findingsOf(id), account()));
   EXPECT_EQ(findings.at("partial"), true);
   EXPECT_EQ(findings.at("warnings"),
-            Json({"2 of 3 planned searches were carried out.",
-                  "One search was skipped. Results from completed searches were kept."}));
+            Json({"2 of 3 planned searches were carried out.", "The search “appeal 1” was skipped."}));
 }
 
 TEST_F(SccRunExecutionTest, HasNoFindingsAfterSkippedSearchesAlone) {
@@ -162,7 +161,7 @@ TEST_F(SccRunExecutionTest, GoesOnWithoutMatchesInTheChosenCourts) {
   browser.facets = {{"facets", {{{"path", {"High Court"}}}}}};
   const auto id = ask();
   awaitStatus(id, "completed");
-  EXPECT_EQ(warningOf(id, 2), "One search had no matches in your selected sources.");
+  EXPECT_EQ(warningOf(id, 2), "The search “appeal 3” had no matches in your selected sources.");
 }
 
 TEST_F(SccRunExecutionTest, KeepsOfASearchWhatCanBeSaved) {
@@ -173,7 +172,8 @@ TEST_F(SccRunExecutionTest, KeepsOfASearchWhatCanBeSaved) {
   const auto id = ask();
   runUntil([&] { return !store.require(id).results().empty(); });
   EXPECT_EQ(store.require(id).results().at(0)->at("matches").size(), 3U);
-  EXPECT_EQ(warningOf(id, 0), "One search found more than can be saved. Its first judgements were kept.");
+  EXPECT_EQ(warningOf(id, 0),
+            "The search “appeal 1” found more than can be saved. Its first judgements were kept.");
 }
 
 TEST_F(SccRunExecutionTest, WaitsForThePersonAtTheSiteAndHoldsUpTheOthers) {
