@@ -8,7 +8,6 @@
 #include "browser/scc_operations.h"
 #include "core/auth_failure.h"
 #include "core/desktop_failure.h"
-#include "platform/http_failure.h"
 #include "research/facet_paths.h"
 #include "support/loop.h"
 #include "support/played_browser_window.h"
@@ -128,7 +127,7 @@ TEST_F(Workflows, TakeASiteThatKeepsSilentForALostNetwork) {
   tab->loading = true;
   auto signing = signIn();
   pass(46s);
-  EXPECT_EQ(await(signing), HttpFailure(HttpFailure::Kind::timedOut).text());
+  EXPECT_EQ(await(signing), SCCSiteAway().text());
   // Or the next attempt would wait for the same page.
   EXPECT_EQ(tab->stops, 1);
 }
@@ -136,7 +135,7 @@ TEST_F(Workflows, TakeASiteThatKeepsSilentForALostNetwork) {
 /// Each could be one too many for an account that the site locks.
 TEST_F(Workflows, RepeatALoginWithoutAnAnswerOnce) {
   replies["SCC_GET_AUTH_STATE"] = {{"state", "login_required"}};
-  const auto lost = HttpFailure(HttpFailure::Kind::connection).text();
+  const auto lost = SCCSiteAway().text();
   const auto logIn = [this](const std::function<void()>& happens) {
     auto signing = signIn();
     happens();
@@ -146,7 +145,7 @@ TEST_F(Workflows, RepeatALoginWithoutAnAnswerOnce) {
   const auto drops = [this] { tab->failed = true; };
   const auto logins = [this] { return std::ranges::count(commands(), "LOGIN"); };
   EXPECT_EQ(logIn(drops), lost);
-  EXPECT_EQ(logIn([this] { tab->loading = true; }), HttpFailure(HttpFailure::Kind::timedOut).text());
+  EXPECT_EQ(logIn([this] { tab->loading = true; }), SCCSiteAway().text());
   EXPECT_EQ(tab->stops, 1);
   tab->loading = false;
   EXPECT_EQ(logIn(drops), kSignIn);

@@ -215,7 +215,7 @@ TEST_F(SccRunExecutionTest, WaitsForASiteThatIsNoLongerReached) {
   bool isAway = false;
   browser.beforeStep = [&](std::string step) -> Task<> {
     if (step == "search" && browser.searched.size() == 2 && browser.restarts == 0) isAway = true;
-    if (isAway && step == "prepare") throw HttpFailure(HttpFailure::Kind::connection);
+    if (isAway && step == "prepare") throw SCCSiteAway();
     if (isAway) throw DesktopFailure::timeout();
     co_return;
   };
@@ -368,7 +368,7 @@ TEST_F(SccRunExecutionTest, EndsNoQuestionForMinutesInWhichTheServiceWasNotAsked
     throw SCCControlFailure("planning_pending");
   };
   browser.beforeStep = [&](std::string) -> Task<> {
-    if (siteIsAway) throw HttpFailure(HttpFailure::Kind::connection);
+    if (siteIsAway) throw SCCSiteAway();
     co_return;
   };
   const auto pass = [&](int minutes) {
@@ -398,7 +398,7 @@ TEST_F(SccRunExecutionTest, VisitsABrokenSiteLessAndLessAlthoughTheServiceAnswer
   int visits = 0;
   browser.beforeStep = [&](std::string step) -> Task<> {
     if (step == "search") throw DesktopFailure::manual("This is an error page.");
-    if (step == "prepare" && ++visits > 1) throw HttpFailure(HttpFailure::Kind::connection);
+    if (step == "prepare" && ++visits > 1) throw SCCSiteAway();
     co_return;
   };
   const auto id = ask();
