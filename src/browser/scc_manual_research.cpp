@@ -5,6 +5,7 @@
 #include "browser/scc_operations.h"
 #include "core/desktop_failure.h"
 #include "core/identifiers.h"
+#include "core/text.h"
 #include "research/capture_record.h"
 #include "research/record_fields.h"
 #include "research/search_request.h"
@@ -24,9 +25,14 @@ bool sorts(const Json& request) {
   return optionalText(request, "sortOrder").value_or("relevance") != "relevance";
 }
 
+void requireWords(const std::string& typed) {
+  if (trimmed(typed).empty()) throw DesktopFailure::manual("Type your words or a citation above first.");
+}
+
 /// "All words" is also what the options say if nobody has chosen a mode: the operators among the words
 /// decide.
 Json requestFor(const std::string& query, Json options) {
+  requireWords(query);
   options["query"] = query;
   if (optionalText(options, "searchMode") == "allWords") options.erase("searchMode");
   return SCCRequest::searchPayload(options);
@@ -66,10 +72,10 @@ std::string outcomeOf(const Json& found) {
 }  // namespace
 
 Task<> SCCManualResearch::search(std::string query, Json options, OfflineAccount account) {
+  const auto request = requestFor(query, std::move(options));
   const SCCManualHold manual(with_.state, account);
   with_.window.show(account, true);
   co_await site_.signIn.ensureSignedIn(manual.holder());
-  const auto request = requestFor(query, std::move(options));
   const auto found = co_await site_.signIn.signedIn<Json>(manual.holder(), [&]() -> Task<Json> {
     co_await site_.search.showResults(request, manual.holder());
     with_.state.tabs.active()->search = request;
@@ -86,6 +92,7 @@ Task<> SCCManualResearch::search(std::string query, Json options, OfflineAccount
 }
 
 Task<> SCCManualResearch::findCitation(std::string citation, OfflineAccount account) {
+  requireWords(citation);
   const SCCManualHold manual(with_.state, account);
   with_.window.show(account, true);
   co_await site_.signIn.ensureSignedIn(manual.holder());

@@ -15,6 +15,9 @@
 namespace velmor {
 namespace {
 
+constexpr auto kNoPDF = "SCC sent something else in place of the PDF. Please try again later.";
+constexpr auto kTooLarge = "The PDF from SCC is too large to be saved.";
+
 bool beginsAsPdf(const std::filesystem::path& file) {
   std::string start(5, 0);
   std::ifstream(file, std::ios::binary).read(start.data(), 5);
@@ -41,7 +44,7 @@ bool SCCPdfRequest::take(WebKitDownload* download, const SCCTabs::Tab& from, con
                                                         return TRUE;
                                                       });
   signals_.on<void(WebKitDownload*, guint64)>(download, "received-data", [this](auto* running, auto) {
-    if (webkit_download_get_received_data_length(running) > largest_) fail(OfflineError::capacity());
+    if (webkit_download_get_received_data_length(running) > largest_) fail(DesktopFailure::manual(kTooLarge));
   });
   signals_.on<void(WebKitDownload*, GError*)>(download, "failed", [this](auto*, GError* error) {
     isRunning_ = false;
@@ -69,10 +72,12 @@ bool SCCPdfRequest::lacksRoom() const {
 
 void SCCPdfRequest::decideDestination(const TransitFile& file) {
   const auto response = SCCSitePolicy::Response::of(webkit_download_get_response(download_.get()));
-  if (SCCSitePolicy::response(response, true) == SCCSitePolicy::Verdict::download && !response.isTooLarge()) {
-    webkit_download_set_destination(download_.get(), file.path().c_str());
+  if (SCCSitePolicy::response(response, true) != SCCSitePolicy::Verdict::download) {
+    fail(DesktopFailure::manual(kNoPDF));
+  } else if (response.isTooLarge()) {
+    fail(DesktopFailure::manual(kTooLarge));
   } else {
-    fail(DesktopFailure::unsupported());
+    webkit_download_set_destination(download_.get(), file.path().c_str());
   }
 }
 
@@ -81,9 +86,9 @@ void SCCPdfRequest::finish(const TransitFile& file) {
   if (file_.settled()) return;
   std::error_code unreadable;
   if (std::filesystem::file_size(file.path(), unreadable) > largest_ && !unreadable) {
-    fail(OfflineError::capacity());
+    fail(DesktopFailure::manual(kTooLarge));
   } else if (unreadable || !beginsAsPdf(file.path())) {
-    fail(OfflineError::corrupted());
+    fail(DesktopFailure::manual(kNoPDF));
   } else {
     file_.resolve(file);
   }

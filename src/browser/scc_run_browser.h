@@ -20,6 +20,12 @@ class SCCLoginNeeded : public DesktopFailure {
   }
 };
 
+/// The site doesn't answer, or only with error pages.
+class SCCSiteAway : public DesktopFailure {
+ public:
+  SCCSiteAway() : DesktopFailure(manual("SCC Online does not answer. Please try again later.")) {}
+};
+
 /// The research browser as the research runs use it, so that a test can play it. Every step of a holder fails
 /// as `SCCPages` does once the browser isn't theirs any more.
 class SCCRunBrowser {
@@ -30,8 +36,8 @@ class SCCRunBrowser {
   virtual ~SCCRunBrowser() = default;
 
   /// Gives the browser to a run and signs in on the site. Throws `NativeAuthFailure::busy` while somebody
-  /// else has the browser, `HttpFailure` while the site has only error pages, and `DesktopFailure::manual`
-  /// when it wants the person: `SCCLoginNeeded` if for a login alone. After a failure nobody holds it.
+  /// else has the browser, `SCCSiteAway`, and `DesktopFailure::manual` when the site wants the person:
+  /// `SCCLoginNeeded` if for a login alone. After a failure nobody holds it.
   virtual Task<> prepareRun(SCCHolder holder) = 0;
   /// Does nothing for anybody but the holder.
   virtual void releaseRun(const std::string& id) = 0;

@@ -7,7 +7,6 @@
 #include "core/auth_failure.h"
 #include "core/desktop_failure.h"
 #include "core/desktop_policy.h"
-#include "platform/http_failure.h"
 #include "research/vocabulary.h"
 
 namespace velmor {
@@ -116,18 +115,18 @@ Task<> SCCSignIn::awaitPage(SCCHolder holder) {
     if (failure.kind() != DesktopFailure::Kind::timeout) throw;
     giveUpPage();
   }
-  if (!hasPage(*with_.state.tabs.active())) throw HttpFailure(HttpFailure::Kind::connection);
+  if (!hasPage(*with_.state.tabs.active())) throw SCCSiteAway();
 }
 
 /// One that keeps silent would hold up the next attempt as well.
 void SCCSignIn::giveUpPage() const {
   if (const auto tab = with_.state.tabs.active()) tab->stop();
-  throw HttpFailure(HttpFailure::Kind::timedOut);
+  throw SCCSiteAway();
 }
 
 void SCCSignIn::ensureNoErrorPage() const {
   const auto tab = with_.state.tabs.active();
-  if (tab && tab->isErrorPage()) throw HttpFailure(HttpFailure::Kind::connection);
+  if (tab && tab->isErrorPage()) throw SCCSiteAway();
 }
 
 Task<SCCSessionState> SCCSignIn::stateOfPage(SCCHolder holder) {
@@ -186,7 +185,7 @@ Task<> SCCSignIn::settle(SCCHolder holder, bool mayClosePreviousSession) {
     } else if (needsPerson(state)) {
       throw DesktopFailure::manual(kVerifyOnSite);
     } else if (hasLostAnswer()) {
-      throw HttpFailure(HttpFailure::Kind::connection);
+      throw SCCSiteAway();
     }
     co_await with_.clock.sleep(kBetweenLooks);
   }

@@ -29,7 +29,7 @@ class SCCSignIn {
 
   /// For whoever holds the browser already. Uses the saved login unless somebody is signed in, or the site
   /// has refused it. Throws `DesktopFailure`: `manual` when the site wants the person, `timeout` when it
-  /// doesn't settle; and `HttpFailure` while the site doesn't answer, or only with error pages.
+  /// doesn't settle; and `SCCSiteAway`.
   Task<> ensureSignedIn(SCCHolder holder);
   /// Whether the page that is shown says so.
   Task<bool> isSignedIn(OfflineAccount account);

@@ -29,13 +29,14 @@ std::string_view causeOfStep(const std::exception_ptr& failure, bool signingIn) 
     std::rethrow_exception(failure);
   } catch (const SCCLoginNeeded&) {
     return signingIn ? "login needed" : "parser_changed";
+  } catch (const SCCSiteAway&) {
+    return "site away";
   } catch (const DesktopFailure& refused) {
     if (refused.kind() == DesktopFailure::Kind::cancelled) return "search interrupted";
     if (refused.kind() != DesktopFailure::Kind::manual) return kRefused;
     return signingIn ? "auth_required" : "parser_changed";
   } catch (const HttpFailure& unanswered) {
-    if (!unanswered.isLostNetwork()) return kRefused;
-    return signingIn ? "site away" : "service silent";
+    return unanswered.isLostNetwork() ? "service silent" : kRefused;
   } catch (const NativeAuthFailure& refused) {
     if (refused.kind() == NativeAuthFailure::Kind::offline) return "service silent";
     if (refused.kind() != NativeAuthFailure::Kind::busy) return kRefused;

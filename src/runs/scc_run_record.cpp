@@ -112,6 +112,11 @@ std::optional<std::string> SCCRunRecord::currentQueryID() const {
   return optionalText(queries()[results_.size()], "id");
 }
 
+std::string SCCRunRecord::ofCurrentSearch(const char* whatHappened) const {
+  return "The search “" + optionalText(queries().at(results_.size()), "query").value_or("") + "” " +
+         whatHappened;
+}
+
 Json SCCRunRecord::summary() const {
   Json summary = run();
   Json& progress = summary["progress"];

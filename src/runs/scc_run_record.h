@@ -66,6 +66,8 @@ class SCCRunRecord {
   std::size_t completedQueries() const { return hasEnded() ? carriedOut() : results_.size(); }
   /// The search whose turn it is; none without a plan, and after the last one.
   std::optional<std::string> currentQueryID() const;
+  /// A sentence for the person about that search, of which several can be in one run's findings.
+  std::string ofCurrentSearch(const char* whatHappened) const;
   /// Where in a conversation the run belongs; null for nowhere.
   const Json& parent() const;
   /// What the service calls the run, once that is known.

@@ -13,8 +13,8 @@ namespace {
 
 /// Of the time that a search takes.
 constexpr std::chrono::seconds kStep{1};
-constexpr auto kNoMatches = "One search had no matches in your selected sources.";
-constexpr auto kTooMuch = "One search found more than can be saved. Its first judgements were kept.";
+constexpr auto kNoMatches = "had no matches in your selected sources.";
+constexpr auto kTooMuch = "found more than can be saved. Its first judgements were kept.";
 
 Json planTerms(const Json& groups) {
   Json terms = Json::array();
@@ -35,8 +35,8 @@ Json requestFor(const Json& plan, std::size_t position) {
   return request;
 }
 
-/// Leaves out the last matches if they are longer than this together.
-void shorten(Json& found, std::size_t longest) {
+/// Leaves out the last matches if they are longer than this together, and says so.
+void shorten(Json& found, std::size_t longest, const std::string& warning) {
   auto& matches = found["matches"].get_ref<Json::array_t&>();
   const auto isTooMuch = [&longest](const Json& match) {
     const auto length = match.dump().size();
@@ -47,11 +47,11 @@ void shorten(Json& found, std::size_t longest) {
   const auto first = std::ranges::find_if(matches, isTooMuch);
   if (first == matches.end()) return;
   matches.erase(first, matches.end());
-  found["warnings"].push_back(kTooMuch);
+  found["warnings"].push_back(warning);
 }
 
 /// What the page script found, in the form that runs keep. Heavy: call it on a worker.
-Json foundBy(const std::string& queryID, Json reply, std::size_t longest) {
+Json foundBy(const std::string& queryID, Json reply, std::size_t longest, const std::string& tooMuch) {
   if (optionalInteger(reply, "identity_version") != 1) {
     throw SCCExecutionFailure(SCCExecutionFailure::Kind::parserChanged);
   }
@@ -62,7 +62,7 @@ Json foundBy(const std::string& queryID, Json reply, std::size_t longest) {
     found["matches"] = std::move(reply["resultConsolidation"]["matches"]);
   }
   if (textsAt(reply, "warnings").is_array()) found["warnings"] = std::move(reply["warnings"]);
-  shorten(found, longest);
+  shorten(found, longest, tooMuch);
   return found;
 }
 
@@ -72,6 +72,7 @@ Task<> SCCRunSearch::search(std::string runID, SCCHolder holder) {
   const SCCRunRecord& begun = with_.store.require(runID);
   const Planned planned{runID, begun.currentQueryID().value(), begun.results().size(), begun.plan(), holder};
   const auto count = begun.queries().size();
+  const auto tooMuch = begun.ofCurrentSearch(kTooMuch);
   left_ = kLimit;
   read_ = 0;
   const Part<> limit([this, runID, query = planned.queryID, account = holder.account]() -> Task<> {
@@ -85,7 +86,7 @@ Task<> SCCRunSearch::search(std::string runID, SCCHolder holder) {
   // A record that grows too long could never be saved again. Each search has its share, and one is left.
   const auto share = captures::kLongestDocument / (count + 1);
   Json reply = co_await results(planned);
-  Json found = co_await onWorker([&] { return foundBy(planned.queryID, std::move(reply), share); });
+  Json found = co_await onWorker([&] { return foundBy(planned.queryID, std::move(reply), share, tooMuch); });
   co_await stopIfCancelled();
 
   SCCRunRecord& record = with_.store.require(runID);
@@ -111,7 +112,8 @@ Task<Json> SCCRunSearch::results(Planned planned) {
   } catch (const SCCExecutionFailure& failure) {
     if (failure.kind() != SCCExecutionFailure::Kind::noMatchingSources) throw;
   }
-  co_return Json{{"identity_version", 1}, {"warnings", {kNoMatches}}};
+  co_return Json{{"identity_version", 1},
+                 {"warnings", {with_.store.require(planned.runID).ofCurrentSearch(kNoMatches)}}};
 }
 
 /// Shows how many results are read, as long as this search runs.

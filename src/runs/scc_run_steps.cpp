@@ -19,8 +19,6 @@ namespace {
 using Status = SCCRunRecord::Status;
 
 const SCCRunRecord::Error kPaused{"user_paused", "Paused. Resume to continue with the same search plan."};
-constexpr auto kTookTooLong = "One search took too long and was skipped.";
-constexpr auto kSkipped = "One search was skipped. Results from completed searches were kept.";
 
 bool isRefused(const std::string& code) {
   return SCCRunCause::named(code).then == SCCRunCause::Then::isRefused;
@@ -157,11 +155,12 @@ bool SCCRunRecord::fulfilSkipWish() {
   if (!current || optionalText(wish, "queryId") != current) return false;
 
   const bool tookTooLong = optionalText(wish, "reason") == "timeout";
-  results_.push_back(result({{"queryId", *current},
-                             {"identity_version", 1},
-                             {"skipped", true},
-                             {"matches", Json::array()},
-                             {"warnings", {tookTooLong ? kTookTooLong : kSkipped}}}));
+  results_.push_back(result(
+      {{"queryId", *current},
+       {"identity_version", 1},
+       {"skipped", true},
+       {"matches", Json::array()},
+       {"warnings", {ofCurrentSearch(tookTooLong ? "took too long and was skipped." : "was skipped.")}}}));
   for (const auto* outdated : {kExecuting, kControl, kReport}) fields_.erase(outdated);
   run().erase("finishedAt");
   setProgress("queued");

@@ -35,7 +35,7 @@ class ResearchWorld : public SessionTest, protected SCCRunClient {
       if (step == "extract") browser.results = resultsOf(browser.requests.back().at("id"));
       co_await pass(step);
       if (step != "prepare") co_return;
-      if (siteIsBroken) throw HttpFailure(HttpFailure::Kind::connection);
+      if (siteIsBroken) throw SCCSiteAway();
       if (siteWantsPerson) throw DesktopFailure::manual("Sign in.");
     };
     disk.beforeStep = [this](const std::filesystem::path& path) {

@@ -9,11 +9,9 @@
 #include "browser/scc_web_tab.h"
 #include "browser/scc_workflows.h"
 #include "core/desktop_failure.h"
-#include "core/offline_error.h"
 #include "desktop/web_route.h"
 #include "platform/crypto.h"
 #include "platform/files.h"
-#include "platform/http_failure.h"
 #include "platform/pdf.h"
 #include "research/consolidation.h"
 #include "research/facet_paths.h"
@@ -231,7 +229,7 @@ TEST_F(ResearchSite, IsLeftAloneWhileItHasOnlyErrorPages) {
   EXPECT_EQ(signIn(), "signed in");
   sandbox.ask("POST", "/failures", {{"at", "GET " + onSite("/") + "*"}, {"status", 503}});
   state.tabs.active()->load(onSite("/Members/Search.aspx"));
-  EXPECT_EQ(signIn(), HttpFailure(HttpFailure::Kind::connection).text());
+  EXPECT_EQ(signIn(), SCCSiteAway().text());
   sandbox.ask("DELETE", "/failures");
   // The error page is still there.
   EXPECT_EQ(signIn(), "signed in");
@@ -245,7 +243,7 @@ TEST_F(ResearchSite, MayLoseALogin) {
     rule["at"] = "POST " + onSite("/") + "*";
     sandbox.ask("POST", "/failures", rule);
     const auto begin = std::chrono::steady_clock::now();
-    EXPECT_EQ(signIn(), HttpFailure(HttpFailure::Kind::connection).text());
+    EXPECT_EQ(signIn(), SCCSiteAway().text());
     EXPECT_LT(std::chrono::steady_clock::now() - begin, kPatience);
     sandbox.ask("DELETE", "/failures");
     EXPECT_EQ(signIn(), "signed in");
@@ -479,7 +477,7 @@ TEST_F(ResearchSite, KeepsNothingOfAPdfThatIsNotTheJudgement) {
   const auto found = findings("rent arrears", "Supreme Court of India");
   const auto source = storedSource(found["resultConsolidation"]["matches"][0]);
   for (const auto& [pdf, text] : std::initializer_list<std::pair<const char*, std::string>>{
-           {"html", DesktopFailure::unsupported().text()},
+           {"html", "SCC sent something else in place of the PDF. Please try again later."},
            {"reader copy", kNotMatched},
            {"another length", kNotMatched},
            {"none", "SCC did not finish the download. Your findings are still saved."},
@@ -500,8 +498,7 @@ TEST_F(ResearchSite, EndsADownloadThatIsTooLargeOrCancelled) {
   for (const bool announced : {true, false}) {
     rule["announced"] = announced;
     sandbox.ask("POST", "/failures", rule);
-    EXPECT_EQ(verify(source),
-              announced ? DesktopFailure::unsupported().text() : OfflineError::capacity().text());
+    EXPECT_EQ(verify(source), "The PDF from SCC is too large to be saved.");
     expectNothingLeft();
     sandbox.ask("DELETE", "/failures");
   }

@@ -6,7 +6,6 @@
 
 #include "browser/scc_pdf_request.h"
 #include "core/desktop_failure.h"
-#include "core/offline_error.h"
 #include "desktop/bring_to_front.h"
 #include "desktop/printing.h"
 #include "desktop/web_view.h"
@@ -586,9 +585,10 @@ TEST_F(WebTab, SavesTheOnePdfThatIsAwaited) {
     link.href = '/reader';
     link.download = '';
     link.click();)";
-  EXPECT_EQ(receive(kReaderCopy), kUnsupported);
-  EXPECT_EQ(receive("location = '/false'"), OfflineError::corrupted().text());
-  EXPECT_EQ(receive("location = '/large'"), OfflineError::capacity().text());
+  constexpr auto kNoPDF = "SCC sent something else in place of the PDF. Please try again later.";
+  EXPECT_EQ(receive(kReaderCopy), kNoPDF);
+  EXPECT_EQ(receive("location = '/false'"), kNoPDF);
+  EXPECT_EQ(receive("location = '/large'"), "The PDF from SCC is too large to be saved.");
 
   state.awaitPDF(nullptr);
   EXPECT_EQ(unsaved, 0);

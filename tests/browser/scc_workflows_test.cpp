@@ -11,7 +11,6 @@
 #include "core/auth_failure.h"
 #include "core/desktop_failure.h"
 #include "core/offline_error.h"
-#include "platform/http_failure.h"
 #include "research/facet_paths.h"
 #include "support/loop.h"
 #include "support/played_browser_window.h"
@@ -131,7 +130,7 @@ TEST_F(Workflows, TakeASiteThatKeepsSilentForALostNetwork) {
   tab->loading = true;
   auto signing = signIn();
   pass(46s);
-  EXPECT_EQ(await(signing), HttpFailure(HttpFailure::Kind::timedOut).text());
+  EXPECT_EQ(await(signing), SCCSiteAway().text());
   // Or the next attempt would wait for the same page.
   EXPECT_EQ(tab->stops, 1);
 }
@@ -139,7 +138,7 @@ TEST_F(Workflows, TakeASiteThatKeepsSilentForALostNetwork) {
 /// Each could be one too many for an account that the site locks.
 TEST_F(Workflows, RepeatALoginWithoutAnAnswerOnce) {
   replies["SCC_GET_AUTH_STATE"] = {{"state", "login_required"}};
-  const auto lost = HttpFailure(HttpFailure::Kind::connection).text();
+  const auto lost = SCCSiteAway().text();
   const auto logIn = [this](const std::function<void()>& happens) {
     auto signing = signIn();
     happens();
@@ -149,7 +148,7 @@ TEST_F(Workflows, RepeatALoginWithoutAnAnswerOnce) {
   const auto drops = [this] { tab->failed = true; };
   const auto logins = [this] { return std::ranges::count(commands(), "LOGIN"); };
   EXPECT_EQ(logIn(drops), lost);
-  EXPECT_EQ(logIn([this] { tab->loading = true; }), HttpFailure(HttpFailure::Kind::timedOut).text());
+  EXPECT_EQ(logIn([this] { tab->loading = true; }), SCCSiteAway().text());
   EXPECT_EQ(tab->stops, 1);
   tab->loading = false;
   EXPECT_EQ(logIn(drops), kSignIn);

@@ -83,6 +83,9 @@ TEST_F(ResearchBrowser, ServesAPersonAndForgetsThemWithTheirAccount) {
   press("Reload");
   siteSays("Password");
   press("Search");
+  sees("Type your words or a citation above first.");
+  type("Search SCC or enter a citation", "rent arrears");
+  press("Search");
   sees("Sign in to SCC Online here, or save a login in Computer Use → Connections.");
   logIn();
   siteSays("Keyword search");

@@ -76,7 +76,7 @@ TEST_F(SccRunExecutionTest, SkipsASearchThatNeverEndsAlsoOnAFullDisk) {
       clock.turn(std::chrono::seconds(30));
     }
     awaitStatus(id, "completed");
-    EXPECT_EQ(warningOf(id, 0), "One search took too long and was skipped.");
+    EXPECT_EQ(warningOf(id, 0), "The search “appeal 1” took too long and was skipped.");
   }
 }
 
@@ -130,8 +130,7 @@ TEST_F(SccRunExecutionTest, CountsWhatWasCarriedOutAndTellsThatNothingWasFoundOn
   const Json findings = await(captures.readCapture(captures::findingsOf(id), account()));
   EXPECT_EQ(findings.at("partial"), true);
   EXPECT_EQ(findings.at("warnings"),
-            Json({"2 of 3 planned searches were carried out.",
-                  "One search was skipped. Results from completed searches were kept."}));
+            Json({"2 of 3 planned searches were carried out.", "The search “appeal 1” was skipped."}));
 }
 
 TEST_F(SccRunExecutionTest, HasNoFindingsAfterSkippedSearchesAlone) {
@@ -162,7 +161,7 @@ TEST_F(SccRunExecutionTest, GoesOnWithoutMatchesInTheChosenCourts) {
   browser.facets = {{"facets", {{{"path", {"High Court"}}}}}};
   const auto id = ask();
   awaitStatus(id, "completed");
-  EXPECT_EQ(warningOf(id, 2), "One search had no matches in your selected sources.");
+  EXPECT_EQ(warningOf(id, 2), "The search “appeal 3” had no matches in your selected sources.");
 }
 
 TEST_F(SccRunExecutionTest, KeepsOfASearchWhatCanBeSaved) {
@@ -173,7 +172,8 @@ TEST_F(SccRunExecutionTest, KeepsOfASearchWhatCanBeSaved) {
   const auto id = ask();
   runUntil([&] { return !store.require(id).results().empty(); });
   EXPECT_EQ(store.require(id).results().at(0)->at("matches").size(), 3U);
-  EXPECT_EQ(warningOf(id, 0), "One search found more than can be saved. Its first judgements were kept.");
+  EXPECT_EQ(warningOf(id, 0),
+            "The search “appeal 1” found more than can be saved. Its first judgements were kept.");
 }
 
 TEST_F(SccRunExecutionTest, WaitsForThePersonAtTheSiteAndHoldsUpTheOthers) {
@@ -215,7 +215,7 @@ TEST_F(SccRunExecutionTest, WaitsForASiteThatIsNoLongerReached) {
   bool isAway = false;
   browser.beforeStep = [&](std::string step) -> Task<> {
     if (step == "search" && browser.searched.size() == 2 && browser.restarts == 0) isAway = true;
-    if (isAway && step == "prepare") throw HttpFailure(HttpFailure::Kind::connection);
+    if (isAway && step == "prepare") throw SCCSiteAway();
     if (isAway) throw DesktopFailure::timeout();
     co_return;
   };
@@ -368,7 +368,7 @@ TEST_F(SccRunExecutionTest, EndsNoQuestionForMinutesInWhichTheServiceWasNotAsked
     throw SCCControlFailure("planning_pending");
   };
   browser.beforeStep = [&](std::string) -> Task<> {
-    if (siteIsAway) throw HttpFailure(HttpFailure::Kind::connection);
+    if (siteIsAway) throw SCCSiteAway();
     co_return;
   };
   const auto pass = [&](int minutes) {
@@ -398,7 +398,7 @@ TEST_F(SccRunExecutionTest, VisitsABrokenSiteLessAndLessAlthoughTheServiceAnswer
   int visits = 0;
   browser.beforeStep = [&](std::string step) -> Task<> {
     if (step == "search") throw DesktopFailure::manual("This is an error page.");
-    if (step == "prepare" && ++visits > 1) throw HttpFailure(HttpFailure::Kind::connection);
+    if (step == "prepare" && ++visits > 1) throw SCCSiteAway();
     co_return;
   };
   const auto id = ask();

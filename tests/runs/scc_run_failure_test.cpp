@@ -92,7 +92,7 @@ TEST(SccRunFailure, EachLeadsToItsStatusAndText) {
       {by(DesktopFailure::cancelled()), running, "automation_failed", Status::failed,
        "This search was interrupted in the research browser. Resume to search again, or skip it."},
       {by(HttpFailure(HttpFailure::Kind::timedOut)), running, "network_error", Status::paused, kServiceAway},
-      {by(HttpFailure(HttpFailure::Kind::timedOut)), signingIn, "network_error", Status::paused,
+      {by(SCCSiteAway()), signingIn, "network_error", Status::paused,
        "SCC Online does not answer. The search will resume when it does."},
       {by(HttpFailure(HttpFailure::Kind::tooLarge)), running, "automation_failed", Status::failed,
        kSkippable},
