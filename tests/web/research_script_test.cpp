@@ -372,6 +372,7 @@ TEST_F(ResearchScript, QuotesWhatIsSpelledOtherwise) {
            {"S.138", "The complaint was made under Section 138 of the Act."},
            {"Rs.5000", "A fine of Rs. 5000 was imposed on the tenant."},
            {"arbitrat*", "The arbitrator heard both sides on three days."},
+           {"Tenants evicted", "No tenant can be asked to leave within a year."},
            {"nonpayment", "It rests on the non‑payment of their wages."}}) {
     std::ofstream(page) << "<h1>Applicant v. State</h1><p>(2019) 4 SCC 501</p><h2>Judgment</h2><p>1. "
                         << said;
