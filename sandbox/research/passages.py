@@ -401,6 +401,10 @@ The tenant keeps the usufruct<span>...</span><span hidden> until he is paid for 
     ("a notice that the court quotes", numbered("The book bears this notice:") + """
 <p>“Usufruct Reports, Lucknow. All rights reserved.”</p><p>2. The usufruct ends with the lease.</p>""",
      ("", "“Usufruct Reports, Lucknow. All rights reserved.”"), HELD),
+    ("neither heading nor number, and short sentences above a long text", f"""
+<p>The usufruct of the land was let in 1996.</p><p>The tenant paid for two years.</p><p>He then left the land.</p>
+<p>{TENANT}</p>""",
+     ("", "The usufruct of the land was let in 1996."), ("", TENANT)),
 )
 
 REPORTS = (*CASES, *(report(place, *each) for place, each in enumerate((*SECTIONS, *NUMBERS, *WORDS), 1)))
