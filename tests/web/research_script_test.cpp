@@ -627,6 +627,7 @@ TEST_F(ResearchScript, TakesNoOtherCaseForTheOnlyResult) {
         "<ol><li>" + title + facts + "<p>12 matches in this document</p></ol><h2>History</h2><div><ul><li>" +
             other,
         "<div><h3>" + title + "</h3>" + facts + "</div><div><h3>Recently viewed</h3>" + other + facts,
+        "<p>1 of 120 shown</p><div>" + title + facts + "</div><h3>Your notes</h3><div>" + other + "</div>",
         "<p>Total selected: 0</p><ul><li>" + title + "</ul>"}) {
     std::ofstream(page) << "<main><p>1 result</p>" << body;
     open(kResults);

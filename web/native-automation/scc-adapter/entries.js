@@ -82,26 +82,29 @@ function hasMoreThan(count, found) {
     !controlNamed(wording.backToResults);
 }
 
-/** Whether titles stand in the same places of parts that are built alike. */
-function areAlike(titles) {
-  const formOf = (title) => {
-    const form = [];
-    for (let each = title; each; each = each.parentElement) form.push(each.tagName);
-    return form.join();
+/** Whether rows stand side by side in one list, each with its title in the same place. */
+function areAlike(rows) {
+  const placeOf = (title) => {
+    const place = [];
+    for (let each = title; each; each = each.parentElement) place.push(each.tagName);
+    return place.join();
   };
-  return new Set(titles.map(formOf)).size === 1;
+  const [{ title, row: [first], list }] = rows;
+  return rows.every((each) => each.list === list && each.row[0].parentNode === first.parentNode &&
+    placeOf(each.title) === placeOf(title));
 }
 
 /** Sites can tell no more of a case than its parties. Excerpts can give a citation and a date to some of many, too. */
 const listings = untilChanged(() => {
-  const titlesOf = (found) => found.filter(isResult).map(({ title }) => title);
   const reported = listed(findRows(REPORTED));
-  const known = titlesOf(reported);
+  const known = reported.filter(isResult);
   if (!hasMoreThan(known.length, reported)) return reported;
   const named = listed(findRows(NAMED));
-  const all = titlesOf(named);
-  const hasMore = all.length > known.length && known.every((title) => all.includes(title)) && areAlike(all);
-  return !known.length || hasMore ? named : reported;
+  if (!known.length) return named;
+  const all = named.filter(isResult);
+  const titles = new Set(all.map(({ title }) => title));
+  const isPart = all.length > known.length && known.every(({ title }) => titles.has(title));
+  return isPart && areAlike(all) ? named : reported;
 });
 export const entries = untilChanged(() => listings().filter(isResult));
 
