@@ -14,7 +14,7 @@ def report(place, form, text, *told):
 
 
 LINES = tuple(f"The usufruct of the {land} was let with the land for as long as the owner might live, and nobody has "
-              "ever said that the tenant who paid for it in each of these years had to leave its fruit to the owner."
+              "ever said that the tenant who paid for it in each of these years had to leave its fruit to the Board."
               for land in ("orchard", "meadow", "garden"))
 
 TENANT = ("The tenant sold the fruit of the orchard for three years, and the owner sued him for its price. The High "
@@ -237,8 +237,8 @@ NUMBERS = (
     ("paragraphs that only line breaks part", """
 <h2>Judgment</h2><div>1. Leave granted.<br>2. The usufruct ends with the lease.<br><br>
 No usufruct survives<br>its owner.<br><br>3. The appeal fails.</div>""", HELD, ("", "No usufruct survives its owner.")),
-    ("paragraphs without numbers that only line breaks part", "<h2>Judgment</h2><div>" + "<br>".join(LINES) + "</div>",
-     *(("", line) for line in LINES)),
+    ("paragraphs without numbers that only line breaks part", "<h2>Judgment</h2><div>" +
+     "<br>".join(LINES).replace("the Board", "the<br>Board", 1) + "</div>", *(("", line) for line in LINES)),
     ("text that was typed", """
 <h2>Judgment</h2><pre>
 1.   Leave granted.
@@ -401,6 +401,10 @@ The tenant keeps the usufruct<span>...</span><span hidden> until he is paid for 
     ("a notice that the court quotes", numbered("The book bears this notice:") + """
 <p>“Usufruct Reports, Lucknow. All rights reserved.”</p><p>2. The usufruct ends with the lease.</p>""",
      ("", "“Usufruct Reports, Lucknow. All rights reserved.”"), HELD),
+    ("neither heading nor number, and short sentences above a long text", f"""
+<p>The usufruct of the land was let in 1996.</p><p>The tenant paid for two years.</p><p>He then left the land.</p>
+<p>{TENANT}</p>""",
+     ("", "The usufruct of the land was let in 1996."), ("", TENANT)),
 )
 
 REPORTS = (*CASES, *(report(place, *each) for place, each in enumerate((*SECTIONS, *NUMBERS, *WORDS), 1)))

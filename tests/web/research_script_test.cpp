@@ -372,6 +372,7 @@ TEST_F(ResearchScript, QuotesWhatIsSpelledOtherwise) {
            {"S.138", "The complaint was made under Section 138 of the Act."},
            {"Rs.5000", "A fine of Rs. 5000 was imposed on the tenant."},
            {"arbitrat*", "The arbitrator heard both sides on three days."},
+           {"Tenants evicted", "No tenant can be asked to leave within a year."},
            {"nonpayment", "It rests on the non‑payment of their wages."}}) {
     std::ofstream(page) << "<h1>Applicant v. State</h1><p>(2019) 4 SCC 501</p><h2>Judgment</h2><p>1. "
                         << said;
@@ -598,7 +599,7 @@ TEST_F(ResearchScript, FindsItsWayInAnotherLayout) {
 TEST_F(ResearchScript, FindsEveryResultWhereNoneHasAnElementOfItsOwn) {
   site.pages[kResults] = kSite + "results_without_rows.html";
   for (const std::string layout : {"headings", "courts", "above", "excerpts", "terms", "rows", "tables",
-                                   "breaks", "lines", "names", "dated"}) {
+                                   "breaks", "lines", "names", "dated", "cited"}) {
     open(kResults + "?layout=" + layout);
     EXPECT_EQ(ask("SCC_APPLY_SORT", {{"sortOrder", "relevance"}}), Json::object()) << layout;
     const auto answer = ask("SCC_EXTRACT_RESULTS", {{"query", "breach"}});
@@ -611,6 +612,26 @@ TEST_F(ResearchScript, FindsEveryResultWhereNoneHasAnElementOfItsOwn) {
     EXPECT_EQ(verified, (std::vector<std::string>{"(2019) 4 SCC 501", "(2019) 4 SCC 502", "(2019) 4 SCC 503",
                                                   "(2019) 4 SCC 504"}))
         << layout;
+  }
+}
+
+TEST_F(ResearchScript, TakesNoOtherCaseForTheOnlyResult) {
+  const TemporaryFolder folder;
+  const auto page = folder.path() / "page";
+  site.pages[kResults] = page;
+  const std::string other = "<a href='NoteView.aspx?ref=VD-9'>X v. Y</a>";
+  const std::string title = "<a href='NoteView.aspx?ref=VD-1'>Applicant v. State</a>";
+  const std::string facts = "<p>(2019) 4 SCC 501</p><p>3 March 2019</p>";
+  for (const auto& body :
+       {"<ul><li>" + other + "</ul><h2>Search results</h2><h3>" + title + "</h3>" + facts,
+        "<ol><li>" + title + facts + "<p>12 matches in this document</p></ol><h2>History</h2><div><ul><li>" +
+            other,
+        "<div><h3>" + title + "</h3>" + facts + "</div><div><h3>Recently viewed</h3>" + other + facts,
+        "<p>1 of 120 shown</p><div>" + title + facts + "</div><h3>Your notes</h3><div>" + other + "</div>",
+        "<p>Total selected: 0</p><ul><li>" + title + "</ul>"}) {
+    std::ofstream(page) << "<main><p>1 result</p>" << body;
+    open(kResults);
+    EXPECT_EQ(listed(), std::vector<std::string>{"VD-1"}) << body;
   }
 }
 

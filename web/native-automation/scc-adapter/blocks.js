@@ -82,7 +82,7 @@ export function blocksOf(root) {
     const breaks = Math.max(line.breaks, mark?.breaks ?? 0);
     mark = null;
     // Some pages have no paragraphs, only line breaks.
-    const begins = breaks > 1 || (breaks && block === parted && !/^\p{Ll}/u.test(text)) ||
+    const begins = breaks > 1 || (breaks && block === parted && !/^\p{Ll}/u.test(text) && !isCut(last, line)) ||
       (breaks && !block.matches("p") && /^\d{1,4}[.)] ?[^\d ]/.test(text));
     if (goesOn || (last?.end === block && !begins)) {
       last.text += ` ${text}`;

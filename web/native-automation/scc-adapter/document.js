@@ -97,6 +97,12 @@ function partsOf(blocks, isFootnote) {
   const between = new Set(blocks.filter(isBetween));
   // A first paragraph can be short, and without a number.
   const isFirst = ({ text }) => isSentence(text) && paragraphs.at(-1)?.text !== text;
+  const isLong = ({ text }) => withoutCitations(text).length >= 250;
+  // Where nothing else tells, a judgement begins with the first of some sentences. A site that refuses it can say as
+  // many, but has no long text below them.
+  const lastLong = blocks.findLastIndex(isLong);
+  const isOpening = (index) => index > parties && index + 2 <= lastLong &&
+    blocks.slice(index, index + 3).every(({ text }) => isProse(text) && isSentence(text));
   const isRemark = (each) =>
     open.at(-1)?.section === "judgment" && isBeside(each, paragraphs.at(-1)) && !isFootnote(each);
 
@@ -114,12 +120,12 @@ function partsOf(blocks, isFootnote) {
       const isOther = isQuoted(each) || rankOf(each) || isFootnote(each);
       const mark = isOther ? null : numberOf(each, blocks[index - 1], beside);
       beside = null;
-      const isLong = withoutCitations(text).length >= 250;
       const tellsPlace = wording.headnote.test(text);
-      const isHeadnote = (tellsPlace && !mark) || ((tellsPlace || isLong) && wording.catchwords.test(text));
+      const isHeadnote = (tellsPlace && !mark) || ((tellsPlace || isLong(each)) && wording.catchwords.test(text));
       // "931 9 W.L.R." is a page of the volume: a paragraph has no higher number than there are texts above it.
       const isNumbered = () => mark?.number <= index + 1 && index > parties && !isCited(each);
-      if (!open.at(-1)?.section && !isHeadnote && (isLong || isNumbered()) && !isAbove(index)) {
+      const begins = () => isLong(each) || isNumbered() || isOpening(index);
+      if (!open.at(-1)?.section && !isHeadnote && begins() && !isAbove(index)) {
         open.push({ section: "judgment", isAssumed: true });
         const above = blocks[index - 1];
         if (mark?.number === 2 && index - 1 > parties && isFirst(above)) {
@@ -129,7 +135,7 @@ function partsOf(blocks, isFootnote) {
       const { section, isAssumed } = open.at(-1) ?? {};
       const kind = section ?? (isHeadnote && "headnote");
       if (kind) paragraphs.push({ kind, text, block, mark, isAssumed });
-      else if (!isLong) top.push(...(rankOf(each) ? [each] : each.lines).filter(saysSomething));
+      else if (!isLong(each)) top.push(...(rankOf(each) ? [each] : each.lines).filter(saysSomething));
     }
   }
   return { top, paragraphs: withHeadnotes(paragraphs) };

@@ -51,7 +51,8 @@ function listed(found) {
     if (!entry && !line.block.closest(MARGIN) && !isGroup(line.text)) above.push(line);
     if (!entry || seen.has(entry)) continue;
     seen.add(entry);
-    if (isInMargin(entry.row)) {
+    // A list of one can be its row, with the heading in it.
+    if (isInMargin(entry.row) || (isHeading(line) && wording.suggested.test(line.text))) {
       entry.list = { isSuggested: true };
       continue;
     }
@@ -67,25 +68,46 @@ function listed(found) {
 }
 
 const isResult = ({ list }) => !list.isSuggested;
-const areAlike = (rows) => new Set(rows.map(({ row: [first] }) => first.nodeName)).size === 1;
 
-/** Whether the page has more results than so many, and no judgement, which names other cases, in their place. */
-const hasMoreThan = (count) => isAt(paths.results) && tellsOfMoreThan(count, pageLines()) &&
-  !tellsOfNone(pageLines()) && !controlNamed(wording.backToResults);
+function isWithin(rows, node) {
+  for (let up = node; up; up = up.parentNode) if (rows.has(up)) return true;
+  return false;
+}
 
-/** Sites can tell no more of a case than its parties. An excerpt can give a citation and a date to one of many, too. */
+/** Whether the page says beside these rows, some of them results, that it has more, and shows no judgement instead. */
+function hasMoreThan(count, found) {
+  const rows = new Set(found.flatMap(({ row }) => row));
+  const lines = pageLines().filter(({ start }) => !isWithin(rows, start));
+  return isAt(paths.results) && tellsOfMoreThan(count, lines) && !tellsOfNone(lines) &&
+    !controlNamed(wording.backToResults);
+}
+
+/** Whether rows stand side by side in one list, each with its title in the same place. */
+function areAlike(rows) {
+  const placeOf = (title) => {
+    const place = [];
+    for (let each = title; each; each = each.parentElement) place.push(each.tagName);
+    return place.join();
+  };
+  const [{ title, row: [first], list }] = rows;
+  return rows.every((each) => each.list === list && each.row[0].parentNode === first.parentNode &&
+    placeOf(each.title) === placeOf(title));
+}
+
+/** Sites can tell no more of a case than its parties. Excerpts can give a citation and a date to some of many, too. */
 const listings = untilChanged(() => {
   const reported = listed(findRows(REPORTED));
-  const count = reported.filter(isResult).length;
-  if (count > 1 || !hasMoreThan(count)) return reported;
+  const known = reported.filter(isResult);
+  if (!hasMoreThan(known.length, reported)) return reported;
   const named = listed(findRows(NAMED));
-  return !count || areAlike(named.filter(isResult)) ? named : reported;
+  if (!known.length) return named;
+  const all = named.filter(isResult);
+  const titles = new Set(all.map(({ title }) => title));
+  const isPart = all.length > known.length && known.every(({ title }) => titles.has(title));
+  return isPart && areAlike(all) ? named : reported;
 });
 export const entries = untilChanged(() => listings().filter(isResult));
 
 export const entryRows = untilChanged(() => new Set(listings().flatMap(({ row }) => row)));
 
-export function isInEntry(node) {
-  for (let up = node; up; up = up.parentNode) if (entryRows().has(up)) return true;
-  return false;
-}
+export const isInEntry = (node) => isWithin(entryRows(), node);

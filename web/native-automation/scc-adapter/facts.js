@@ -88,7 +88,7 @@ export function factsOf(about, title, address) {
     [texts[index - 1], texts[index + 1]].some((beside) => wording.versus.test(beside ?? ""));
   const single = [likely, own].flatMap((some) => some.filter((text, index) => !isParty(text, index))).flatMap(factsIn);
   const court = labelled(wording.labels.court) ||
-    single.find(isCourt)?.replace(wording.inThe, "").replace(/^[\s(,./–—-]+|[\s(./–—-]+$/g, "") || "";
+    single.find(isCourt)?.replace(wording.inThe, "").replace(/^[\s([,./–—-]+|[\s([\]./–—-]+$/g, "") || "";
   // Such as "Notes" among the page's tools
   const isLink = (text) => lines.some(({ block }) =>
     [...block.querySelectorAll("a")].some((link) => tidy(link.textContent) === text));

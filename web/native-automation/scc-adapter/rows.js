@@ -152,9 +152,12 @@ export function findRows(needed) {
   const holdsDivided = (part) => [...divided.keys()].some((each) => part.contains(each));
   const elements = rowElements([...parts.keys()].filter((part) => !isDivided(part) && !holdsDivided(part)));
   for (const [part, row] of elements) {
-    const [title] = parts.get(part);
-    const list = title === part ? part.parentElement : part;
-    if (!row) divided.set(list, rowsBetween([title], list, needed));
+    if (row) continue;
+    const own = parts.get(part);
+    const list = own[0] === part ? part.parentElement : part;
+    // Other cases can be named above the only one that is listed.
+    const rows = own.map((title) => rowsBetween([title], list, needed));
+    divided.set(list, rows.find(([each]) => tells(each.row, needed)) ?? rows[0]);
   }
   const lists = new Map([...elements.values()].filter(Boolean).map((row) => [row.parentElement, row.tagName]));
 

@@ -19,7 +19,7 @@ const FILLER = new RegExp("^(the|and|for|from|with|that|this|these|those|are|was
 /** The words to look for in a document. */
 function wordsSought({ query = "", searchMode, positiveTerms }) {
   if (positiveTerms?.length) return positiveTerms;
-  const operators = searchMode === "boolean" ? /\b(and|or|near(\/\d+)?)\b|\bnot \S+/g : /$^/;
+  const operators = searchMode === "boolean" ? /\b(and|or|near(\/\d+)?)\b|\bnot ("[^"]*"|\S+)/g : /$^/;
   const text = typed(query).replace(operators, " ");
   if (searchMode === "phrase") return [tidy(text.replace(/"/g, ""))];
   const wordsIn = (some) =>
@@ -63,10 +63,7 @@ export function isSought(read, { query, searchMode, includeSynonyms }) {
   return new RegExp(`(?<![\\p{L}\\p{M}\\p{N}])(${beginnings.join("|")})`, "u").test(`${typed(said)}\n${joined(said)}`);
 }
 
-export function matchingParagraphs(read, options) {
-  const { paragraphMode = "matches", maxParagraphsPerDocument = USUAL_MATCHES } = options;
-  if (paragraphMode === "none") return [];
-  const words = wordsSought(options).map(joined);
+function paragraphsWith(words, read) {
   // A number can be that of a day or a page.
   const telling = words.filter((word) => !/^\d{1,2}$/.test(word));
   const found = read.paragraphs.map((paragraph, index) => {
@@ -79,8 +76,20 @@ export function matchingParagraphs(read, options) {
     const matchSource = hasMark ? "sccHighlight" : "text";
     return { weight, match: { text, kind, number, ordinal: index + 1, matchSource, missing: false } };
   });
+  return found.filter(({ weight, match: { text } }) =>
+    weight && text.length >= limits.shortest && text.length <= limits.text);
+}
+
+/** As in "cheques", which a site may also find in what speaks of a cheque. */
+const withoutEnding = (word) => word.replace(/(?<=\p{L}{4})(ing|ed|es|s|e)$/u, "");
+
+export function matchingParagraphs(read, options) {
+  const { paragraphMode = "matches", maxParagraphsPerDocument = USUAL_MATCHES } = options;
+  if (paragraphMode === "none") return [];
+  const words = wordsSought(options).map(joined);
+  const own = paragraphsWith(words, read);
+  const found = own.length ? own : paragraphsWith(words.map(withoutEnding), read);
   return found
-    .filter(({ weight, match: { text } }) => weight && text.length >= limits.shortest && text.length <= limits.text)
     .sort((one, other) => other.weight - one.weight).slice(0, maxParagraphsPerDocument)
     .map(({ match }) => match).sort((one, other) => one.ordinal - other.ordinal);
 }

@@ -71,9 +71,10 @@ export const wording = {
     /\b(no|0|zero) (matching |relevant )?(documents?|judge?ments?|cases)\b(?! (selected|saved|marked))/,
     /nothing (was |were )?(found|match)|(not|n't) (match|find|return|produce|yield) any(thing)?\b/,
     /\bno (data|items?|case) (available|found|to (show|display))\b|^(records?|cases?|documents?) not found\W*$/,
-    /^(total|results?|records?|hits|found)( \w+)? ?: ?0$|\bof 0$/),
+    /^(total|found|results|records|hits)( (found|results|records|hits|documents|judge?ments|cases))* ?[:(] ?0\)?$/,
+    /\bof 0$/),
   // Beside it, "No documents" is said of something else, such as a folder.
-  someResults: /(?<![\d,.])[1-9][\d,]* (results|records|hits)\b(?! ?(\/|per|an?|selected|saved|marked)\b)/i,
+  someResults: /(?<![\d,.])[1-9][\d,]* (results?|records?|hits?)\b(?! ?(\/|per|an?|selected|saved|marked)\b)/i,
   // Other ways to say that there are some, such as "1 result", "120 judgments found", "Total: 120" or "1–25 of 120"
   countOfResults: any(
     new RegExp("^((found|total) )?[1-9][\\d,]* (results?|records?|hits?|match(es)?|entry|entries|items?|documents?|" +
