@@ -23,6 +23,7 @@ class BackgroundProgram : public PageHost {
   bool openAccount(const std::optional<std::string>&, const NativeAuthSessionFence::Authorization&) override {
     return false;
   }
+  Task<bool> closeUnsaved() override { co_return true; }
   bool openOutside(const std::string&) override { return false; }
   void openResearch(const std::string&, const OfflineAccount&) override {}
 
