@@ -1,4 +1,5 @@
 #include "bridge/shell_plugins.h"
+#include "core/bound.h"
 #include "core/desktop_failure.h"
 
 namespace velmor {
@@ -29,14 +30,20 @@ struct AuthPlugin {
 
   Task<Json> getUserAttributes(PageCall) { co_return auth.userAttributes(); }
 
+  /// The session may end by itself while the person thinks about it, and another one begin.
+  Task<> leave(SessionGuard session) {
+    if (!co_await bound(session, host.closeUnsaved())) throw DesktopFailure::cancelled();
+  }
+
   Task<Json> signOut(PageCall call) {
     const bool global = optionalFlag(call.options, "global").value_or(false);
     const auto& [ownerId, generation] = call.session.authorization;
-    if (!co_await host.closeUnsaved()) throw DesktopFailure::cancelled();
+    co_await leave(call.session);
     co_return (co_await auth.signOut(global, ownerId, generation)).payload();
   }
 
-  Task<NativeSessionSnapshot> presented(Json options) {
+  Task<NativeSessionSnapshot> presented(PageCall call) {
+    const Json& options = call.options;
     const auto mode = optionalText(options, "mode").value_or("signIn");
     const auto provider = signInProvider(optionalText(options, "provider").value_or(""));
     const bool named = options.contains("provider");
@@ -44,7 +51,7 @@ struct AuthPlugin {
     if (const auto path = optionalText(options, "returnPath")) runtime.setRetryPath(*path);
 
     if (!named) co_return co_await presenter.present(host.window(), mode);
-    if (!co_await host.closeUnsaved()) throw DesktopFailure::cancelled();
+    co_await leave(call.session);
     const auto session =
         co_await outcome(auth.signIn(*provider, optionalText(options, "loginHint"), host.window()));
     // A sign-in ends the session of the page that asked for it, also when it fails.
@@ -53,7 +60,7 @@ struct AuthPlugin {
   }
 
   Task<Json> present(PageCall call) {
-    co_return {{"session", (co_await presented(std::move(call.options))).payload()}};
+    co_return {{"session", (co_await presented(std::move(call))).payload()}};
   }
 };
 
