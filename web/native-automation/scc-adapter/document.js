@@ -82,6 +82,19 @@ const saysSomething = ({ text }) => /[\p{L}\p{N}]/u.test(text);
 const isBetween = ({ text }) => wording.speaker.test(text) || /^\([^)]*\)\W*$/.test(text) ||
   !saysSomething({ text: text.replace(DATE, "") });
 
+/** Whether a text is too long for the lines at the top. */
+const isLong = ({ text }) => withoutCitations(text).length >= 250;
+
+/**
+ * Tells where a judgement can begin if nothing else does: with the first of some sentences. A site that refuses it can
+ * say as many, but has no long text below them.
+ */
+function openingFilter(blocks, parties) {
+  const lastLong = blocks.findLastIndex(isLong);
+  return (index) => index > parties && index + 2 <= lastLong &&
+    blocks.slice(index, index + 3).every(({ text }) => isProse(text) && isSentence(text));
+}
+
 /** Takes a document apart: what its top says, then its paragraphs, each with the section it belongs to. */
 function partsOf(blocks, isFootnote) {
   const top = [];
@@ -97,12 +110,7 @@ function partsOf(blocks, isFootnote) {
   const between = new Set(blocks.filter(isBetween));
   // A first paragraph can be short, and without a number.
   const isFirst = ({ text }) => isSentence(text) && paragraphs.at(-1)?.text !== text;
-  const isLong = ({ text }) => withoutCitations(text).length >= 250;
-  // Where nothing else tells, a judgement begins with the first of some sentences. A site that refuses it can say as
-  // many, but has no long text below them.
-  const lastLong = blocks.findLastIndex(isLong);
-  const isOpening = (index) => index > parties && index + 2 <= lastLong &&
-    blocks.slice(index, index + 3).every(({ text }) => isProse(text) && isSentence(text));
+  const isOpening = openingFilter(blocks, parties);
   const isRemark = (each) =>
     open.at(-1)?.section === "judgment" && isBeside(each, paragraphs.at(-1)) && !isFootnote(each);
 

@@ -97,7 +97,8 @@ function findOf(entry, read, options, finds) {
 async function readFirst(list, options) {
   const places = Math.min(options.topDocuments ?? USUAL_DOCUMENTS, list.length);
   // The program gives a search up two minutes after the last judgement came.
-  let end = performance.now() + 60_000;
+  const inAMinute = () => performance.now() + 60_000;
+  let end = inAMinute();
   const isInTime = (seconds = 0) => performance.now() + seconds * 1000 < end;
   const fetchDocument = documentReader(isInTime);
   let completedSources = 0;
@@ -112,7 +113,7 @@ async function readFirst(list, options) {
     tell("reading", count + 1);
     const read = await fetchDocument(list[count].link);
     if (read) {
-      end = performance.now() + 60_000;
+      end = inAMinute();
       ++completedSources;
     }
     tell("checking", count + 1);
