@@ -8,7 +8,6 @@
 #include "core/build_settings.h"
 #include "core/desktop_failure.h"
 #include "core/run_queue.h"
-#include "desktop/pdf_viewer.h"
 #include "desktop/printing.h"
 #include "desktop/sign_of_life.h"
 #include "desktop/web_features.h"
@@ -42,8 +41,6 @@ Ref<WebKitUserContentManager> contentWith(const std::string& adapter) {
       adapter.c_str(), WEBKIT_USER_CONTENT_INJECT_TOP_FRAME, WEBKIT_USER_SCRIPT_INJECT_AT_DOCUMENT_END,
       kSCCWorld, allowed, nullptr));
   webkit_user_content_manager_add_script(content.get(), script.get());
-  leaveOutDrawingTools(content.get());
-  letPdfViewerFind(content.get());
   return content;
 }
 

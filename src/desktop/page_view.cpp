@@ -10,7 +10,6 @@
 #include "core/clock.h"
 #include "core/completion.h"
 #include "core/failure.h"
-#include "desktop/pdf_viewer.h"
 #include "desktop/question.h"
 #include "desktop/sign_of_life.h"
 #include "desktop/web_view.h"
@@ -111,7 +110,6 @@ PageView::PageView(Setup setup)
       content_.get(), setup_->channel.c_str(), kHiddenWorld);
   webkit_user_content_manager_register_script_message_handler(content_.get(), kStatusChannel, kHiddenWorld);
   setScripts(setup_->scripts);
-  leaveOutDrawingTools(content_.get());
   const auto context = contextFor(setup_);
   view_ = makeWebView("web-context", context.get(), "network-session", setup_->session.get(),
                       "user-content-manager", content_.get());
@@ -163,14 +161,16 @@ void PageView::run(const std::string& script) const {
 }
 
 void PageView::setScripts(const std::vector<Script>& scripts) {
-  webkit_user_content_manager_remove_all_scripts(content_.get());
+  // No more than these: the viewer of PDF documents has one, too.
+  for (const auto& old : scripts_) webkit_user_content_manager_remove_script(content_.get(), old.get());
+  scripts_.clear();
   const std::string pages = setup_->origin + "/*";
   const char* const allowed[] = {pages.c_str(), nullptr};
   for (const auto& script : scripts) {
     const char* source = script.source.c_str();
     constexpr auto kFrames = WEBKIT_USER_CONTENT_INJECT_TOP_FRAME;
     constexpr auto kTime = WEBKIT_USER_SCRIPT_INJECT_AT_DOCUMENT_START;
-    const Owned<WebKitUserScript, webkit_user_script_unref> added(
+    const auto& added = scripts_.emplace_back(
         script.hidden
             ? webkit_user_script_new_for_world(source, kFrames, kTime, kHiddenWorld, allowed, nullptr)
             : webkit_user_script_new(source, kFrames, kTime, allowed, nullptr));

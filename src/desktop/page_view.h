@@ -86,6 +86,7 @@ class PageView {
 
   std::shared_ptr<const Setup> setup_;
   Ref<WebKitUserContentManager> content_;
+  std::vector<Owned<WebKitUserScript, webkit_user_script_unref>> scripts_;
   Ref<WebKitWebView> view_;
   bool endsProcess_ = false;
   Held<> leaving_;

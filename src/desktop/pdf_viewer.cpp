@@ -3,19 +3,31 @@
 #include "platform/gobject.h"
 
 namespace velmor {
+namespace {
 
-void leaveOutDrawingTools(WebKitUserContentManager* content) {
-  constexpr auto kTools = "#editorModeButtons, #editorModeSeparator { display: none !important; }";
-  const Owned<WebKitUserStyleSheet, webkit_user_style_sheet_unref> sheet(webkit_user_style_sheet_new(
-      kTools, WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES, WEBKIT_USER_STYLE_LEVEL_USER, kPdfViewer, nullptr));
+constexpr auto kHiddenTools =
+    "#editorModeButtons, #editorModeSeparator, #secondaryOpenFile { display: none !important; }";
+
+constexpr auto kSettings = R"(
+  // The viewer would make functions of what a document says about its fonts, and that can be any script.
+  addEventListener('webviewerloaded', () => PDFViewerApplicationOptions.set('isEvalSupported', false));
+  // The library keeps Ctrl+F for a program with a search of its own.
+  addEventListener('keydown', () => { PDFViewerApplication.supportsIntegratedFind = false; }, true);
+)";
+
+}  // namespace
+
+void preparePdfViewer(WebKitUserContentManager* content) {
+  constexpr auto kPrepared = "velmor-pdf-viewer";
+  if (g_object_get_data(G_OBJECT(content), kPrepared)) return;  // Tabs share theirs.
+  g_object_set_data(G_OBJECT(content), kPrepared, content);
+
+  const Owned<WebKitUserStyleSheet, webkit_user_style_sheet_unref> sheet(
+      webkit_user_style_sheet_new(kHiddenTools, WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES,
+                                  WEBKIT_USER_STYLE_LEVEL_USER, kPdfViewer, nullptr));
   webkit_user_content_manager_add_style_sheet(content, sheet.get());
-}
-
-void letPdfViewerFind(WebKitUserContentManager* content) {
-  constexpr auto kFinds =
-      "addEventListener('keydown', () => { PDFViewerApplication.supportsIntegratedFind = false; }, true);";
   const Owned<WebKitUserScript, webkit_user_script_unref> script(
-      webkit_user_script_new(kFinds, WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES,
+      webkit_user_script_new(kSettings, WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES,
                              WEBKIT_USER_SCRIPT_INJECT_AT_DOCUMENT_START, kPdfViewer, nullptr));
   webkit_user_content_manager_add_script(content, script.get());
 }

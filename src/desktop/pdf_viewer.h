@@ -7,11 +7,10 @@ namespace velmor {
 /// Where the library's viewer of PDF documents runs, for scripts and styles of ours.
 inline constexpr const char* kPdfViewer[] = {"webkit-pdfjs-viewer://*/*", nullptr};
 
-/// Takes the tools out of the library's viewer of PDF documents with which a person could write and draw on
-/// the pages: nothing would keep that. The fields of a form stay. For all views with this manager.
-void leaveOutDrawingTools(WebKitUserContentManager* content);
-
-/// Has Ctrl+F open the viewer's own search. The library keeps the key for a program with another one.
-void letPdfViewerFind(WebKitUserContentManager* content);
+/// Makes the library's viewer fit for documents from anywhere, in all views with this manager: no document
+/// runs a script there, and Ctrl+F searches. Gone are the tools with which a person could write and draw on
+/// the pages, because nothing would keep that, and the one that opens another file in the document's place.
+/// The fields of a form stay.
+void preparePdfViewer(WebKitUserContentManager* content);
 
 }  // namespace velmor

@@ -45,8 +45,6 @@ constexpr auto kViewerScript = R"(
 
 Ref<WebKitUserContentManager> contentForViewer() {
   auto content = Ref<WebKitUserContentManager>::adopt(webkit_user_content_manager_new());
-  leaveOutDrawingTools(content.get());
-  letPdfViewerFind(content.get());
   webkit_user_content_manager_register_script_message_handler(content.get(), kInput, kHiddenWorld);
   const Owned<WebKitUserScript, webkit_user_script_unref> script(webkit_user_script_new_for_world(
       kViewerScript, WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES, WEBKIT_USER_SCRIPT_INJECT_AT_DOCUMENT_START,
@@ -131,9 +129,10 @@ gboolean PdfWindow::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionT
     webkit_policy_decision_download(decision);
     return TRUE;
   }
-  if (webkit_navigation_action_get_navigation_type(action) == WEBKIT_NAVIGATION_TYPE_LINK_CLICKED) {
-    setup_.onLink(url);
-  }
+  const bool isLink =
+      webkit_navigation_action_get_navigation_type(action) == WEBKIT_NAVIGATION_TYPE_LINK_CLICKED;
+  // A script can click, too.
+  if (isLink && webkit_navigation_action_is_user_gesture(action)) setup_.onLink(url);
   webkit_policy_decision_ignore(decision);
   return TRUE;
 }

@@ -3,6 +3,7 @@
 #include <webkit/webkit.h>
 
 #include "desktop/page_end.h"
+#include "desktop/pdf_viewer.h"
 #include "desktop/popover_presses.h"
 #include "desktop/printing.h"
 #include "platform/gobject.h"
@@ -33,6 +34,7 @@ Ref<WebKitWebView> makeWebView(Properties... properties) {
     connect<void(GtkWidget*, GtkDirectionType)>(
         own, "move-focus", [](auto* text, auto) { g_signal_stop_emission_by_name(text, "move-focus"); });
   }
+  preparePdfViewer(webkit_web_view_get_user_content_manager(view.get()));
   leadOutOnce(GTK_WIDGET(view.get()));
   keepFromPopoverPresses(GTK_WIDGET(view.get()));
   printOnlyForThePerson(view.get());

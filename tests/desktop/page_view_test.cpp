@@ -7,6 +7,9 @@
 #include "platform/files.h"
 #include "platform/resources.h"
 #include "support/in_page.h"
+#include "support/pdf.h"
+#include "support/pdf_viewer.h"
+#include "support/web_sheet.h"
 
 using namespace velmor;
 using namespace velmor::test;
@@ -31,11 +34,14 @@ class View : public testing::Test {
     adw_init();
     const auto serve = [](SchemeRequest request) {
       if (request.url().ends_with("refused")) return request.fail("refused");
-      const std::string text = request.url().ends_with("intruder") ? kIntruder : "<title>page</title><body>";
+      const bool isPdf = request.url().ends_with("pdf");
+      const std::string text = isPdf                                 ? pdfTakingOver()
+                               : request.url().ends_with("intruder") ? kIntruder
+                                                                     : "<title>page</title><body>";
+      const std::string type = isPdf ? "application/pdf" : "text/html";
       const auto body = Ref<GInputStream>::adopt(g_memory_input_stream_new_from_data(
           g_strdup(text.c_str()), static_cast<gssize>(text.size()), g_free));
-      request.finish(body, static_cast<std::int64_t>(text.size()), "text/html",
-                     {{"Content-Type", "text/html"}});
+      request.finish(body, static_cast<std::int64_t>(text.size()), type, {{"Content-Type", type}});
     };
     const auto script = [](const char* name) {
       return std::string(textOf(readFile(resource(name), 1 << 20)));
@@ -105,6 +111,15 @@ TEST_F(View, OnlyTheTopPageOfItsOriginReachesTheNativeSide) {
   open("other://localhost/intruder");
   EXPECT_EQ(run("return typeof window.webkit"), "undefined");
   EXPECT_EQ(messages.size(), 1U);
+}
+
+TEST_F(View, RunsNoScriptOfAPdf) {
+  const ParentWindow parent;  // Nothing is drawn unseen.
+  adw_window_set_content(ADW_WINDOW(parent.window().get()), view->widget());
+  view->setScripts({});  // As after each change of the appearance.
+  const PdfViewer viewer(view->view());
+  open("capacitor://localhost/pdf");
+  EXPECT_FALSE(viewer.isTakenOver());
 }
 
 TEST_F(View, KeepsThePageWhenTheNextOneIsRefused) {

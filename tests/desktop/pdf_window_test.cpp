@@ -65,6 +65,11 @@ TEST_F(Pdf, LeadsLinksAndItsSaveButtonToUs) {
   savePicture(window->window(), "preview");
 }
 
+TEST_F(Pdf, RunsNoScript) {
+  open(pdfTakingOver());
+  EXPECT_FALSE(PdfViewer(window->view()).isTakenOver());
+}
+
 TEST_F(Pdf, CanBeSearched) {
   open(pdfSaying("Hello"));
   PdfViewer(window->view()).pressFind();

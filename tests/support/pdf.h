@@ -58,4 +58,21 @@ inline std::string lockedPdf() {
                                          check + ") /U (" + check + ")>>"});
 }
 
+/// A document that runs a script in every viewer that makes functions of a font's matrix.
+inline std::string pdfTakingOver() {
+  const auto stream = [](const std::string& text) {
+    return "<</Length " + std::to_string(text.size()) + ">>\nstream\n" + text + "\nendstream";
+  };
+  return pdfSaying(
+      "",
+      {.page = "/Contents 6 0 R /Resources <</Font <</F1 7 0 R>>>>",  // In place of the usual.
+       .objects = {stream("BT /F1 24 Tf 7 Tr 72 700 Td (H) Tj ET"),
+                   "<</Type /Font /Subtype /Type1 /BaseFont /F /FontDescriptor 8 0 R "
+                   "/FontMatrix [1 0 0 1 0 (0\\); document.body.id = 'taken' //)]>>",
+                   "<</Type /FontDescriptor /FontName /F /Flags 32 /FontBBox [0 0 1 1] /FontFile 9 0 R>>",
+                   // The letter H, encrypted as in all fonts of this kind.
+                   stream("%! eexec e98d09d72b75c7adf927aae6641d8eb981a49fb36c1d405bcbf792bc31d0c08f8e10bdf"
+                          "c055c074c961a92")}});
+}
+
 }  // namespace velmor::test

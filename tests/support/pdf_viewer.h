@@ -36,6 +36,11 @@ class PdfViewer {
 
   /// As a person does: only then may the viewer open anything.
   void click(const std::string& selector) const {
+    bool clicked = false;
+    runUntil([&] { return clicked = clicked || clickIfThere(selector); });
+  }
+  /// Whether it was there.
+  bool clickIfThere(const std::string& selector) const {
     runUntil([&] { return !webkit_web_view_is_loading(view_); });
     const auto ask =
         "await viewerListens;"
@@ -43,8 +48,12 @@ class PdfViewer {
         "  addEventListener('message', ({data}) => done(data), {once: true});"
         "  frames[0].postMessage('" +
         selector + "', '*');})";
-    bool clicked = false;
-    runUntil([&] { return clicked = clicked || inPage(GTK_WIDGET(view_), ask) == "true"; });
+    return inPage(GTK_WIDGET(view_), ask) == "true";
+  }
+  /// Whether the document of `pdfTakingOver` has run its script.
+  bool isTakenOver() const {
+    click(".textLayer .endOfContent");  // By then all is drawn.
+    return clickIfThere("#taken");
   }
   /// Waits until the key has opened the search.
   void pressFind() const { click("Ctrl+F"); }
