@@ -46,6 +46,10 @@ Task<> DesktopFiles::show(Document document, OfflineAccount account) {
       .transitFolder = with_.transitFolder,
       .onSave = [this, preview, named,
                  account](const TransitFile& file) { savePressed(preview, file, named, account); },
+      .onSaveAttachment =
+          [this, preview, account](const TransitFile& file, const std::string& name) {
+            savePressed(preview, file, {.fileName = ShareFilePolicy::fileName(name, "")}, account);
+          },
       .onInput = [this, preview] { filledIn(preview); },
       .onCrash = [this, preview] { previews_.at(preview).unsaved.reset(); },
       .onLink =
@@ -148,7 +152,9 @@ void DesktopFiles::savePressed(int preview, const TransitFile& file, const Docum
   auto& shown = previews_.at(preview);
   if (shown.saving.runs()) return;  // Somebody who clicks twice wants one file.
   const auto window = Ref<GtkWindow>::keep(shown.window->window());
-  shown.saving = spawn([this, &shown, entries = shown.entries, file, document, window, account]() -> Task<> {
+  // A file that is attached to the document has no type here, and none of the entries.
+  const int entries = document.mimeType.empty() ? 0 : shown.entries;
+  shown.saving = spawn([this, &shown, entries, file, document, window, account]() -> Task<> {
     const bool saved = co_await saveFilledIn(file, document, window, account);
     co_await stopIfCancelled();
     if (saved && shown.entries == entries) shown.unsaved.reset();

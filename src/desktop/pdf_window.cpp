@@ -15,6 +15,7 @@ namespace {
 
 constexpr auto kScheme = "velmor-preview";
 constexpr auto kDocument = "velmor-preview://document/";
+constexpr auto kType = "application/pdf";
 constexpr std::string_view kMadeByViewer = "blob:webkit-pdfjs-viewer:";
 constexpr auto kHiddenWorld = "velmor-preview";
 constexpr auto kInput = "input";
@@ -29,8 +30,8 @@ Ref<WebKitWebContext> contextFor(const std::shared_ptr<const Bytes>& document) {
       context.get(), kScheme,
       [](WebKitURISchemeRequest* request, gpointer data) {
         const auto& bytes = *static_cast<Document*>(data);
-        SchemeRequest(request).finish(plainStream(bytes), static_cast<std::int64_t>(bytes->size()),
-                                      "application/pdf", {{"Content-Type", "application/pdf"}});
+        SchemeRequest(request).finish(plainStream(bytes), static_cast<std::int64_t>(bytes->size()), kType,
+                                      {{"Content-Type", kType}});
       },
       new Document(document), [](gpointer data) { delete static_cast<Document*>(data); });
   return context;
@@ -106,6 +107,12 @@ void PdfWindow::connectSignals() {
   // A document that has something to say can do so on its pages.
   signals_.on<gboolean(View*, WebKitScriptDialog*)>(view_.get(), "script-dialog",
                                                     [](auto&&...) { return TRUE; });
+  // Another file would take the document's place under its name.
+  signals_.on<gboolean(View*, WebKitFileChooserRequest*)>(view_.get(), "run-file-chooser",
+                                                          [](auto*, auto* request) {
+                                                            webkit_file_chooser_request_cancel(request);
+                                                            return TRUE;
+                                                          });
   signals_.on<void(WebKitUserContentManager*, JSCValue*)>(
       content_.get(), (std::string("script-message-received::") + kInput).c_str(),
       [this](auto&&...) { setup_.onInput(); });
@@ -143,14 +150,18 @@ void PdfWindow::download(WebKitDownload* download) {
   if (download_ || !url.starts_with(kMadeByViewer)) return webkit_download_cancel(download);
   download_ = Ref<WebKitDownload>::keep(download);
   const TransitFile file(setup_.transitFolder, "velmor-share-");
+  const auto attachment = std::make_shared<std::string>();  // Its name, if it is one.
   signals_.on<gboolean(WebKitDownload*, const char*)>(
-      download, "decide-destination", [file](auto* begun, auto*) {
+      download, "decide-destination", [file, attachment](auto* begun, const char* name) {
+        // The viewer knows a type only for its own copy of the document.
+        const char* type = webkit_uri_response_get_mime_type(webkit_download_get_response(begun));
+        if (g_strcmp0(type, kType) != 0) *attachment = name;
         webkit_download_set_destination(begun, file.path().c_str());
         return TRUE;
       });
-  signals_.on<void(WebKitDownload*)>(download, "finished", [this, file](auto*) {
+  signals_.on<void(WebKitDownload*)>(download, "finished", [this, file, attachment](auto*) {
     download_ = {};
-    setup_.onSave(file);
+    attachment->empty() ? setup_.onSave(file) : setup_.onSaveAttachment(file, *attachment);
   });
 }
 

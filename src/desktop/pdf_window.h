@@ -24,6 +24,8 @@ class PdfWindow {
     /// The person wants to keep the document, which this file has with all that they wrote into it. It is
     /// missing if the viewer could not write it.
     std::function<void(const TransitFile&)> onSave;
+    /// The same for a file of that name which is attached to the document.
+    std::function<void(const TransitFile&, const std::string& name)> onSaveAttachment;
     /// The person fills in a form in the document.
     std::function<void()> onInput;
     /// The viewer has crashed, and all that was filled in is lost.

@@ -44,15 +44,18 @@ class SavedDocuments : public testing::Test, protected ContentWorld {
         WEBKIT_WEB_VIEW(findWidget(GTK_WIDGET(window), [](auto* each) { return WEBKIT_IS_WEB_VIEW(each); })));
   }
 
-  /// A preview in which the person has ticked a box.
+  /// A preview in which the person has ticked a box. A table is attached to it.
   SheetOver fillIn() {
     const auto viewer = preview(pdfSaying(
         "Agreed",
-        {.page = "/Annots [6 0 R]",
+        {.page = "/Annots [6 0 R 8 0 R]",
          .objects = {
              "<</Type /Annot /Subtype /Widget /FT /Btn /T (agreed) /Rect [72 600 92 620] /F 4 /AS /Off "
              "/AP <</N <</Yes 7 0 R /Off 7 0 R>>>>>>",
-             "<</Type /XObject /Subtype /Form /BBox [0 0 20 20] /Length 0>>\nstream\n\nendstream"}}));
+             "<</Type /XObject /Subtype /Form /BBox [0 0 20 20] /Length 0>>\nstream\n\nendstream",
+             "<</Type /Annot /Subtype /FileAttachment /Rect [72 500 92 520] "
+             "/FS <</Type /Filespec /F (figures.xlsx) /EF <</F 9 0 R>>>>>>",
+             "<</Length 5>>\nstream\ntable\nendstream"}}));
     viewer.click(".annotationLayer input");
     runUntil([&] { return files.hasUnsaved(); });
     return SheetOver(shown());
@@ -134,6 +137,21 @@ TEST_F(SavedDocuments, AskBeforeWhatWasFilledInIsLost) {
   gtk_window_close(form.window().get());
   answer(form, "consent");
   runUntil([] { return others() == 0; });
+}
+
+TEST_F(SavedDocuments, KeepWhatWasFilledInWhenOnlyAnAttachmentIsSaved) {
+  const auto form = fillIn();
+  PdfViewer(viewIn(form.window().get()).get()).click("#attachmentsView a");
+  runUntil([&] { return form.sheet() != nullptr; });
+  auto* dialog = GTK_FILE_CHOOSER(form.sheet());
+  EXPECT_STREQ(GText(gtk_file_chooser_get_current_name(dialog)).get(), "figures.xlsx");
+  const auto table = folder.path() / "figures.xlsx";
+  gtk_file_chooser_set_current_name(dialog, table.c_str());
+  gtk_dialog_response(GTK_DIALOG(dialog), GTK_RESPONSE_ACCEPT);
+  runUntil([&] { return std::filesystem::exists(table); });
+  await(Clock::system().sleep(std::chrono::milliseconds(200)));
+  EXPECT_EQ(textOf(readFile(table, 100)), "table");
+  EXPECT_TRUE(files.hasUnsaved());
 }
 
 TEST_F(SavedDocuments, KeepNobodyFromQuittingWhoseSessionEndsMeanwhile) {

@@ -29,6 +29,7 @@ class Pdf : public testing::Test {
         .document = std::move(bytes),
         .transitFolder = folder.path(),
         .onSave = [this](const TransitFile& file) { saved = readFile(file.path(), 1 << 20); },
+        .onSaveAttachment = [](auto&&...) {},
         .onInput = [] {},
         .onCrash = [] {},
         .onLink = [this](const std::string& url) { links.push_back(url); },
