@@ -2,6 +2,7 @@
 
 #include "core/completion.h"
 #include "core/desktop_failure.h"
+#include "core/text.h"
 
 namespace velmor {
 namespace {
@@ -18,7 +19,10 @@ Task<std::optional<std::filesystem::path>> askWhereToSave(Ref<GtkWindow> parent,
   const Owned<GtkNativeDialog, close> dialog(GTK_NATIVE_DIALOG(gtk_file_chooser_native_new(
       "Save Document", parent.get(), GTK_FILE_CHOOSER_ACTION_SAVE, nullptr, nullptr)));
   auto* chooser = GTK_FILE_CHOOSER(dialog.get());
-  if (name.starts_with('~')) name.front() = '_';  // The dialog would take it for somebody's home folder.
+  name = singleSpaced(name);  // Many blanks would push the true ending out of sight.
+  // The dialog would take a tilde for somebody's home folder. A dot hides the file, and terminals run some
+  // that begin with one.
+  if (name.starts_with('~') || name.starts_with('.')) name.front() = '_';
   gtk_file_chooser_set_current_name(chooser, name.c_str());
 
   const Completion<int> answer;

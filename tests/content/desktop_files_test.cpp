@@ -191,14 +191,22 @@ TEST_F(UnsavedDocuments, HoldBackTheLogoutUntilNoneIsLeft) {
   runUntil([&] { return holds() == 0; });
 }
 
-TEST_F(SavedDocuments, KeepToTheFolderThatIsShown) {
-  auto named = document("text");
-  named.fileName = "~$lease.pdf";  // The dialog would look for a home folder of that name.
-  const auto saving = spawn([&]() -> Task<> { co_await files.save(named, window, account()); });
-  runUntil([] { return others() == 1; });
-  const auto dialog =
-      Ref<GtkFileChooser>::adopt(GTK_FILE_CHOOSER(g_list_model_get_item(gtk_window_get_toplevels(), 1)));
-  EXPECT_STREQ(GText(gtk_file_chooser_get_current_name(dialog.get())).get(), "_$lease.pdf");
+TEST_F(SavedDocuments, AreWhatTheirNamesSayInTheFolderThatIsShown) {
+  const std::pair<std::string, std::string> names[] = {
+      {"~$lease.pdf", "_$lease.pdf"},  // The dialog would look for a home folder of that name.
+      {".bash_aliases", "_bash_aliases"},
+      {"Lease.pdf" + std::string(150, ' ') + ".desktop", "Lease.pdf .desktop"}};
+  for (const auto& [name, proposed] : names) {
+    auto named = document("text");
+    named.fileName = name;
+    auto saving = spawn([&]() -> Task<> { co_await files.save(named, window, account()); });
+    runUntil([] { return others() == 1; });
+    const auto dialog =
+        Ref<GtkFileChooser>::adopt(GTK_FILE_CHOOSER(g_list_model_get_item(gtk_window_get_toplevels(), 1)));
+    EXPECT_EQ(GText(gtk_file_chooser_get_current_name(dialog.get())).get(), proposed);
+    saving.cancel();
+    runUntil([] { return others() == 0; });
+  }
 }
 
 TEST_F(SavedDocuments, AskNoMoreWhereToSaveOnceTheAccountOrTheWindowHasEnded) {
