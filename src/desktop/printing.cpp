@@ -5,6 +5,7 @@
 
 #include "core/completion.h"
 #include "desktop/bring_to_front.h"
+#include "desktop/notice.h"
 #include "platform/gobject.h"
 
 namespace velmor {
@@ -32,9 +33,10 @@ struct Printing {
   }
 };
 
-bool isPersonAt(WebKitWebView* view) {
+/// None while the person is elsewhere.
+GtkWindow* windowInUse(WebKitWebView* view) {
   auto* root = gtk_widget_get_root(GTK_WIDGET(view));
-  return GTK_IS_WINDOW(root) && isInUse(GTK_WINDOW(root));
+  return GTK_IS_WINDOW(root) && isInUse(GTK_WINDOW(root)) ? GTK_WINDOW(root) : nullptr;
 }
 
 using SharedPrinting = std::shared_ptr<Printing>;
@@ -61,6 +63,15 @@ void follow(WebKitPrintOperation* operation, const SharedPrinting& printing) {
                          });
 }
 
+/// The library's dialog has closed by then, as if all were well.
+void tellFailure(WebKitPrintOperation* operation, GtkWindow* over) {
+  connect<void(WebKitPrintOperation*, GError*)>(
+      operation, "failed", [window = Ref<GtkWindow>::keep(over)](auto*, GError* error) {
+        const bool isThere = gtk_widget_get_visible(GTK_WIDGET(window.get()));
+        if (isThere) showNotice(window.get(), "Printing has failed", error->message);
+      });
+}
+
 /// What the person asks for is no row of a script's.
 void startAnewWithEachPress(WebKitWebView* view) {
   GtkEventController* presses = gtk_event_controller_legacy_new();
@@ -81,8 +92,10 @@ void printOnlyForThePerson(WebKitWebView* view) {
   startAnewWithEachPress(view);
   connect<gboolean(WebKitWebView*, WebKitPrintOperation*)>(
       view, "print", [printing = printingOf(view)](auto* printed, auto* operation) -> gboolean {
-        if (printing->isTooMuch() || !isPersonAt(printed)) return TRUE;
+        auto* window = windowInUse(printed);
+        if (printing->isTooMuch() || !window) return TRUE;
         follow(operation, printing);
+        tellFailure(operation, window);
         return FALSE;
       });
 }
