@@ -223,6 +223,13 @@ void SCCWebTab::connectSignals() {
         const char* url = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
         return openWindow(url ? url : "");
       });
+  signals_.on<gboolean(View*, WebKitAuthenticationRequest*)>(
+      view_.get(), "authenticate", [](auto*, WebKitAuthenticationRequest* request) -> gboolean {
+        if (webkit_authentication_request_is_for_proxy(request)) return FALSE;
+        // The library's dialog would ask for a password in the site's own words, and hold up all work.
+        webkit_authentication_request_authenticate(request, nullptr);
+        return TRUE;
+      });
   signals_.on<void(View*)>(view_.get(), "close", [this](auto*) {
     post([tab = weak_from_this(), configuration = configuration_] {
       if (const auto open = tab.lock()) configuration->host.state.tabs.close(open);

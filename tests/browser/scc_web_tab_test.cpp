@@ -279,6 +279,16 @@ TEST_F(WebTab, SendsNoLoginAgainForThePageThatAnsweredIt) {
   EXPECT_EQ(web.requests.back(), "GET " + onSite("/refused"));
 }
 
+TEST_F(WebTab, LetsNoSiteAskForAPasswordInADialogOfTheProgram) {
+  web.pages[onSite("/locked")] = {
+      .body = "<title>locked</title>",
+      .status = 401,
+      .headers = {{"WWW-Authenticate", "Basic realm=\"Your Velmor.Law password\""}}};
+  open("/locked");
+  runUntil([&] { return tab->title() == "locked"; });
+  EXPECT_TRUE(tab->isErrorPage());
+}
+
 TEST_F(WebTab, ComesBackOnceWhenItsProcessDies) {
   open("/");
   const auto waits = begin({{"wait", true}});
