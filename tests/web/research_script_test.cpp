@@ -419,6 +419,30 @@ TEST_F(ResearchScript, TrustsAListWhateverWordsItsJudgementsHave) {
   EXPECT_EQ(found("theft"), 12U) << "Those without quotations take no place of others.";
 }
 
+TEST_F(ResearchScript, FindsTheResultsOfEveryGroup) {
+  const TemporaryFolder folder;
+  const auto list = folder.path() / "list";
+  const auto page = folder.path() / "page";
+  site.pages = {{kResults, list}, {"/Members/NoteView.aspx", page}};
+  std::ofstream(page)
+      << "<h1>Applicant v. State</h1><p>(2019) 4 SCC @page@</p><h2>Judgment</h2><p>1. The @said@.";
+  const auto result = [](const std::string& group, const std::string& number, const std::string& said) {
+    return "<h3>" + group + "</h3><div><h4><a href='NoteView.aspx?page=" + number + "&said=" + said +
+           "'>Applicant v. State</a></h4><p>(2019) 4 SCC " + number + "</p><p>" + number +
+           " March 2019</p></div>";
+  };
+  for (const auto& [one, other] :
+       std::initializer_list<std::pair<const char*, const char*>>{{"Supreme Court", "High Courts"},
+                                                                  {"Civil", "Criminal (1)"},
+                                                                  {"Reportable 1", "Non-reportable 1"}}) {
+    std::ofstream(list) << "<main><p>2 results</p>" << result(one, "11", "theft is proved")
+                        << result(other, "12", "goods had been stolen");
+    open(kResults);
+    const auto answer = ask("SCC_EXTRACT_RESULTS", {{"query", "theft"}});
+    EXPECT_EQ(answer["resultConsolidation"]["matches"].size(), 2U) << other;
+  }
+}
+
 TEST_F(ResearchScript, TellsByWordsWhetherAListWithoutACountIsOneOfResults) {
   const TemporaryFolder folder;
   const auto page = folder.path() / "page";

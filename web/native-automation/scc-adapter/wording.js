@@ -94,6 +94,11 @@ export const wording = {
     /^(popular|trending|featured|recommended|suggested|related|similar)\b.{0,20}\b(judge?ments?|cases|documents)$/,
     /^(most|recently|newly) (read|viewed|cited|added|reported)\b.{0,20}$/,
     /^(you|others|people) (may|might)? ?also\b.{0,20}$|^judge?ment of the (day|week|month)$/),
+  // Above some of the results, as "High Courts", "Criminal (12)" or "March 2019". A court's name can stand there, too.
+  group: any(
+    /^(\w+ )?(courts|tribunals|commissions)( (and|&) (courts|tribunals|commissions))?( \(?\d+\)?)?$/,
+    /^(civil|criminal|(non\W?|un)?report(able|ed))( (cases|matters|judge?ments))?( \(?\d+\)?)?$/,
+    /^([a-z]+ )?(1[89]|20)\d\d( \(\d+\))?$/),
   within: /(within|in|among|inside|these|search) (the |these |your |all )?results/i,
   more: any(
     /^((load|show|see|view|get)\b.{0,15}\bmore|more)\b.{0,3}(\d|results|judge?ments|cases|documents|$)/,
