@@ -154,7 +154,9 @@ export const wording = {
     /\b(tribunal|commission|board|authority|privy council|house of lords)\b/),
   caseNumber: any(
     /\b(appeal|petition|suit|application|case|reference|writ|slp|w\.?p\.?)\b.*\bno\b.*\d/,
-    /\bno\.?\s*\d+.*\bof\s+\d{4}/),
+    /\bno\.?\s*\d+.*\bof\s+\d{4}/,
+    // "W.P.(C) 10233/2019", "CWP-123-2019", but not "12/03/2019"
+    /((?<![\d/])\d{1,6}\/|[a-z]-\d{1,6}-)(1[89]|20)\d\d\b/),
   judgement: /^(judge?ment|order|decision|ruling|case law)s?\b/i,
   otherKind: any(
     /^(article|act|statute|rule|notification|circular|bill|treaty)s?\b/,
