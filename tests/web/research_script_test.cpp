@@ -368,6 +368,7 @@ TEST_F(ResearchScript, QuotesWhatIsSpelledOtherwise) {
            {"25-F", "It was done against Section 25F of the Act."},
            {"CrPC", "It was asked for under the Cr.P.C. by his wife."},
            {"FIR", "The F.I.R. was lodged on the day after the fire."},
+           {"IPC", "The Magistrate told him of the I.P.C. He pleaded guilty."},
            {"I.P.C.", "He was charged under Section 302 IPC and acquitted."},
            {"S.138", "The complaint was made under Section 138 of the Act."},
            {"Rs.5000", "A fine of Rs. 5000 was imposed on the tenant."},
