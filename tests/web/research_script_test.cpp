@@ -567,7 +567,8 @@ TEST_F(ResearchScript, TellsJudgementsFromOtherPages) {
   open("/Members/FindByCitation.aspx");
   EXPECT_EQ(ask("SCC_READ_CITATION_RESULT"), (Json{{"found", false}}));
 
-  for (const std::string title : {"Applicant V/s State", "Cruelty to Trees, In re"}) {
+  for (const std::string title :
+       {"Applicant V/s State", "Cruelty to Trees, In re", "Reference by the President"}) {
     open("/Members/NoteView.aspx?n=1&page=501&kind=");
     inSite("document.querySelector('h1').textContent = '" + title + "'");
     EXPECT_EQ(ask("SCC_READ_CITATION_RESULT")["found"], true) << title;
@@ -582,6 +583,38 @@ TEST_F(ResearchScript, TellsJudgementsFromOtherPages) {
   EXPECT_EQ(read["text"].get<std::string>().size(), 30'000U);
   EXPECT_EQ(read["truncated"], true);
   EXPECT_EQ(read["judgment"]["truncated"], false) << "The site shows the whole of it.";
+}
+
+TEST_F(ResearchScript, NamesACaseAfterItsPartiesHoweverTheyAreSetOut) {
+  const TemporaryFolder folder;
+  const auto page = folder.path() / "page";
+  site.pages["/Members/NoteView.aspx"] = page;
+  for (const auto& [top, name] : std::initializer_list<std::pair<const char*, const char*>>{
+           {"<p>Heron Bank<br>... Financial Creditor</p><p>AND</p><p>1. Dye Works<br>... Corporate "
+            "Debtor</p>",
+            "Heron Bank v. Dye Works"},
+           {"<p>BETWEEN:</p><p>1. ASHA RAO<br>AGED 61</p><p>2. K. SEN</p><p>... PETITIONERS</p><p>AND:</p>"
+            "<p>1. STATE OF GOA</p><p>2. THE COLLECTOR</p><p>... RESPONDENTS</p>",
+            "ASHA RAO v. STATE OF GOA"},
+           {"<p>PETITIONER/S:</p><p>ASHA RAO, AGED 61 YEARS, W/O. K. RAO, HERON HOUSE, NEAR THE OLD MILL, "
+            "DEVPURA, GOA</p><p>RESPONDENT/S:</p><p>1 &nbsp; STATE OF GOA</p><p>2 &nbsp; THE COLLECTOR</p>",
+            "ASHA RAO v. STATE OF GOA"},
+           {"<table><tr><td>1</td><td>Whether it may be reported ?</td></table><p>Asha "
+            "Rao<br>Versus<br>State</p>",
+            "Asha Rao v. State"},
+           {"<p>Asha Rao, Plaintiff — Appellant</p><p>v.</p><p>State — Respondent.</p>",
+            "Asha Rao v. State"}}) {
+    std::ofstream(page)
+        << "<p>(2019) 4 SCC 501</p><p>High Court of Goa</p><p>Civil Appeal No. 12 of 2018</p>" << top
+        << "<p>With Civil Appeal No. 13 of 2018</p><p>With report dated 1 March 2019</p>"
+           "<p>3 March 2019</p><h2>Judgment</h2><p>1. Leave granted.</p><p>2. The appeal fails.</p>";
+    open("/Members/NoteView.aspx");
+    const auto read = ask("SCC_READ_CITATION_RESULT");
+    EXPECT_EQ(read["partyName"], name);
+    EXPECT_EQ(read["caseNumber"], "Civil Appeal No. 12 of 2018") << name;
+    EXPECT_EQ(read["date"], "3 March 2019") << name;
+    EXPECT_EQ(read["text"], "1. Leave granted.\n\n2. The appeal fails.") << name;
+  }
 }
 
 TEST_F(ResearchScript, FindsByCitationAndConfirmsTheFullPrint) {

@@ -67,11 +67,23 @@ function footnoteFilter(root, blocks) {
   return (each) => below.has(each) || [...notes].some((note) => note.contains(each.block));
 }
 
+const roleIn = (line) => wording.role.exec(line?.text ?? "")?.[0];
+const isRole = (line) => Boolean(line) && roleIn(line) === line.text;
+/** "PETITIONER:" stands above the party, "… Petitioner" below it. */
+const isLabel = (line) => isRole(line) && line.text.endsWith(":");
+
+/** Whether a line parts the parties: "versus", the second "RESPONDENT:", or "and" if their roles are told. */
+const isVersus = (line, place, lines) => wording.versus.test(line.text) ||
+  (isLabel(line) && lines.slice(0, place).some(isLabel)) ||
+  // Addresses and lawyers can stand between them and their roles.
+  (/^\W*and\W*$/i.test(line.text) && lines.slice(Math.max(0, place - 3), place).some(roleIn) &&
+    lines.slice(place + 1, place + 8).some(roleIn));
+
 /** The place of the last party above a judgement. On either side of "versus" they can have numbers. */
 function lastParty(blocks) {
-  let place = blocks.findIndex(({ text }) => wording.versus.test(text) || text.length >= 250);
-  if (!wording.versus.test(blocks[place]?.text)) return -1;
-  for (let number = 1; blocks[place + 1]?.text.startsWith(`${number}.`); ++number) ++place;
+  let place = blocks.findIndex((each, index) => isVersus(each, index, blocks) || each.lines.some(isVersus));
+  if (place < 0 || blocks.slice(0, place).some(({ text }) => text.length >= 250)) return -1;
+  for (let number = 1; [".", " "].some((end) => blocks[place + 1]?.text.startsWith(number + end)); ++number) ++place;
   return place;
 }
 
@@ -173,11 +185,6 @@ export function readDocument(root) {
   return { ...describe(joinParties(top), paragraphs), top: top.map(({ text }) => text), paragraphs: read };
 }
 
-const roleIn = (line) => wording.role.exec(line?.text ?? "")?.[0];
-const isRole = (line) => Boolean(line) && roleIn(line) === line.text;
-/** "PETITIONER:" stands above the party, "… Petitioner" below it. */
-const isLabel = (line) => isRole(line) && line.text.endsWith(":");
-
 /** What can stand above a party in the same part of the page. */
 const isCaption = ({ text }) => citationsIn(text).length > 0 || datesIn(text).length > 0 ||
   [wording.caption, wording.caseNumber, wording.speaker].some((pattern) => pattern.test(text));
@@ -192,21 +199,27 @@ function firstParty(lines, versus) {
   let first = party && isRole(lines[party]) ? party - 1 : party;
   const { block } = lines[first];
   while (block !== lines[versus].block && lines[first - 1]?.block === block && !isCaption(lines[first - 1])) --first;
-  return first;
+  // A case is named after the first of several.
+  const one = above.findLastIndex(({ text }) => /^1\. ?\D/.test(text) && !isProse(text));
+  const isOneOfSeveral = one >= 0 && above.slice(one, first + 1).some(({ text }) => /^2\. ?\D/.test(text));
+  return isOneOfSeveral ? one : first;
 }
 
-/** Parties can stand on lines of their own, with "versus" between them, or "and" if their roles are told. */
+/** A party without its number and role, and without its address if that makes the line a long one. */
+function partyIn({ text }) {
+  const party = text.replace(wording.role, "").replace(/^(\d+\. ?|1 )/, "");
+  return party.length > 80 ? party.split(",")[0] : party;
+}
+
+/** Parties can stand on lines of their own. */
 function joinParties(lines) {
-  const at = lines.findIndex(({ text }, place) => wording.versus.test(text) ||
-    // Addresses and lawyers can stand between them and their roles.
-    (/^\W*and\W*$/i.test(text) && lines.slice(Math.max(0, place - 3), place).some(roleIn) &&
-      lines.slice(place + 1, place + 8).some(roleIn)));
+  const at = lines.findIndex(isVersus);
   if (at < 1 || at + 1 === lines.length) return lines;
   const first = firstParty(lines, at);
   const second = isLabel(lines[at + 1]) && lines[at + 2] ? at + 2 : at + 1;
   const last = isRole(lines[second + 1]) ? second + 1 : second;
-  const names = [lines[first], lines[second]].map(({ text }) => text.replace(wording.role, "").replace(/^\d+\. ?/, ""));
-  return lines.toSpliced(first, last - first + 1, { text: names.join(" v. "), block: lines[at].block });
+  const text = [lines[first], lines[second]].map(partyIn).join(" v. ");
+  return lines.toSpliced(first, last - first + 1, { text, block: lines[at].block });
 }
 
 function describe(top, paragraphs) {
@@ -222,10 +235,14 @@ function describe(top, paragraphs) {
   const at = top.indexOf(title);
   const above = at > 0 ? [{ ...title, text: "" }, ...top.slice(0, at)] : [];
   const facts = factsOf([...top.slice(at + 1), ...above], title?.text ?? "");
+  const hasBegun = paragraphs.some(({ kind, isAssumed }) => kind === "judgment" && !isAssumed);
+  const isCase = names.length > 0 || Boolean(facts.court && hasBegun);
   return {
     ...facts,
+    // What follows the parties can be the number of a connected appeal.
+    caseNumber: above.find(({ text }) => wording.caseNumber.test(text))?.text ?? facts.caseNumber,
     title: partiesIn(title?.text ?? ""),
-    isJudgement: paragraphs.length > 0 && (facts.kind ? wording.judgement.test(facts.kind) : names.length > 0),
+    isJudgement: paragraphs.length > 0 && (facts.kind ? wording.judgement.test(facts.kind) : isCase),
     isWhole: ![...top, ...paragraphs].some(({ text }) => text.length < 300 && wording.partOnly.test(text)),
   };
 }

@@ -140,8 +140,9 @@ export const wording = {
     /\b(court|tribunal|commission|jurisdiction)\b/,
     /^\W*((non\W*)?reportable|coram|quorum|bench|before|present|in the matter)\b/),
   // Not the lawyer "for the appellant"
-  role: new RegExp("[\\s.…_-]*(?<!\\bfor (the )?)\\b(appellant|petitioner|respondent|plaintiff|defendant|applicant|" +
-    "accused|claimant|complainant)(s|\\(s\\)|/s)?\\W*$", "i"),
+  role: new RegExp("[\\s,.…_—–-]*(?<!\\bfor (the )?)\\b((appellant|petitioner|respondent|plaintiff|defendant|applicant|" +
+    "non-applicant|accused|claimant|complainant|informant|opposite part(y|ie)|(financial|operational) creditor|" +
+    "corporate debtor)(s|\\(s\\)|/s)?\\W*)+$", "i"),
   // What leads from a case to others, as in "Overruled by (2005) 1 SCC 1". "|" stands for a citation.
   otherCases: new RegExp(
     "\\b((overrul|revers|affirm|approv|disapprov|follow|distinguish|explain|consider|doubt|dissent)[a-z]*|" +
@@ -175,7 +176,7 @@ export const wording = {
   decided: /pronounce|deliver|deci[ds]|judge?ment|\bdate/i,
   notDecided: any(
     /reserv|\bhear|argu|\bfil(ed|ing)|institut|admitted/,
-    /impugned|upload|modified|overrul|revers|(lower|trial) court/),
+    /impugned|upload|modified|overrul|revers|(lower|trial) court|\b(report|letter|notice|notification)s? dated/),
   // Words that stand beside facts; several others make a sentence.
   beside: any(
     /^(of|the|and|on|in|at|by|for|to|as|nos?|with|others?)$/,
