@@ -95,7 +95,7 @@ export function factsOf(about, title, address) {
   // What a court has decided can name the acts and articles that it is about.
   const isOtherKind = (text) => wording.otherKind.test(text) && !isLink(text) &&
     (!court || (wording.otherKind.exec(text)[0] === text && !wording.law.test(text)));
-  const isKind = (text) => text.length < 40 && !wording.day.test(text) &&
+  const isKind = (text) => text.length < 40 && !wording.day.test(text) && !text.endsWith(":") &&
     (wording.judgement.test(text) || isOtherKind(text));
   return {
     ...citationsOf(cited, labelled(wording.labels.citation) ?? ""),
