@@ -693,6 +693,17 @@ TEST_F(ResearchScript, TakesNoOtherCaseForTheOnlyResult) {
   }
 }
 
+TEST_F(ResearchScript, ListsResultsBesideAnEmptyFolder) {
+  const TemporaryFolder folder;
+  const auto page = folder.path() / "page";
+  site.pages[kResults] = page;
+  std::ofstream(page) << "<main><p>2 judgments found</p><p>No documents in this folder</p><ul>"
+                         "<li><a href='NoteView.aspx?ref=VD-1'>Applicant v. State</a>"
+                         "<li><a href='NoteView.aspx?ref=VD-2'>X v. Y</a></ul>";
+  open(kResults);
+  EXPECT_EQ(listed(), (std::vector<std::string>{"VD-1", "VD-2"}));
+}
+
 TEST_F(ResearchScript, KeepsApartFromThePage) {
   open("/?show=inside");
   EXPECT_EQ(inSite("return typeof window.__velmorSCC + typeof window.webkit"), "undefinedundefined");

@@ -68,12 +68,15 @@ export const wording = {
   // Results
   noResults: any(
     /\b(no|0|zero) (matching |relevant )?(results?|records?|match(es)?|hits|entries)\b(?! (selected|saved|marked))/,
-    /\b(no|0|zero) (matching |relevant )?(documents?|judge?ments?|cases)\b(?! (selected|saved|marked))/,
     /nothing (was |were )?(found|match)|(not|n't) (match|find|return|produce|yield) any(thing)?\b/,
-    /\bno (data|items?|case) (available|found|to (show|display))\b|^(records?|cases?|documents?) not found\W*$/,
+    /^(records?|cases?|documents?) not found\W*$/,
     /^(total|found|results|records|hits)( (found|results|records|hits|documents|judge?ments|cases))* ?[:(] ?0\)?$/,
     /\bof 0$/),
-  // Beside it, "No documents" is said of something else, such as a folder.
+  // Beside any number of results it is said of something else, such as a folder.
+  noDocuments: any(
+    /\b(no|0|zero) (matching |relevant )?(documents?|judge?ments?|cases)\b(?! (selected|saved|marked))/,
+    /\bno (data|items?|case) (available|found|to (show|display))\b/),
+  // Beside it, "No results" is said of something else, too.
   someResults: /(?<![\d,.])[1-9][\d,]* (results?|records?|hits?)\b(?! ?(\/|per|an?|selected|saved|marked)\b)/i,
   // Other ways to say that there are some, such as "1 result", "120 judgments found", "Total: 120" or "1–25 of 120"
   countOfResults: any(
