@@ -381,11 +381,14 @@ The tenant keeps the usufruct<span>...</span><span hidden> until he is paid for 
 <p>2. No usufruct<b>Page: 1442</b>survives its owner, as is said at <b>Page: 23</b> of the paper book.</p>
 <div>3. The usufruct was sold by the High<br><br>Page: 1443<br><br>Court.<br>
 4. The usufruct has a price of its own.</div>
-<p>Page: 1444</p><p>Nobody has paid</p><p>RFA 12/2016 Page 2 of 3</p><p>for the usufruct.</p>""",
+<p>Page: 1444</p><p>Nobody has paid</p><p>RFA 12/2016 Page 2 of 3</p><p>for the usufruct.</p>
+<p>The usufruct was sold, and nobody asked who had paid for it.</p><p>Page: 1445</p>
+<p>The price of the usufruct was never told to the Board.</p>""",
      ("1", "The usufruct ends with the lease."),
      ("2", "No usufruct survives its owner, as is said at Page: 23 of the paper book."),
      ("3", "The usufruct was sold by the High Court."), ("4", "The usufruct has a price of its own."),
-     ("", "Nobody has paid for the usufruct.")),
+     ("", "Nobody has paid for the usufruct."), ("", "The usufruct was sold, and nobody asked who had paid for it."),
+     ("", "The price of the usufruct was never told to the Board.")),
     ("a court that does not subscribe to a view", numbered(
         "It was held that a usufruct outlives the lease.",
         "We are unable to subscribe to the view that a usufruct outlives the lease.") + """
