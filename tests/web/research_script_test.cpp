@@ -599,6 +599,9 @@ TEST_F(ResearchScript, NamesACaseAfterItsPartiesHoweverTheyAreSetOut) {
            {"<p>PETITIONER/S:</p><p>ASHA RAO, AGED 61 YEARS, W/O. K. RAO, HERON HOUSE, NEAR THE OLD MILL, "
             "DEVPURA, GOA</p><p>RESPONDENT/S:</p><p>1 &nbsp; STATE OF GOA</p><p>2 &nbsp; THE COLLECTOR</p>",
             "ASHA RAO v. STATE OF GOA"},
+           {"<p>Petitioner :- Asha Rao</p><p>Respondent :- State</p>", "Asha Rao v. State"},
+           {"<p>Asha Rao</p><p>Versus</p><p>1. State</p><p>)</p><p>2. Collector</p>", "Asha Rao v. State"},
+           {"<p>1</p><p>(Asha Rao Vs. State of Goa)</p>", "Asha Rao Vs. State of Goa"},
            {"<table><tr><td>1</td><td>Whether it may be reported ?</td></table><p>Asha "
             "Rao<br>Versus<br>State</p>",
             "Asha Rao v. State"},

@@ -69,8 +69,8 @@ function footnoteFilter(root, blocks) {
 
 const roleIn = (line) => wording.role.exec(line?.text ?? "")?.[0];
 const isRole = (line) => Boolean(line) && roleIn(line) === line.text;
-/** "PETITIONER:" stands above the party, "… Petitioner" below it. */
-const isLabel = (line) => isRole(line) && line.text.endsWith(":");
+/** "PETITIONER:" and "RESPONDENTS/STATE:" stand above the party, "… Petitioner" below it. */
+const isLabel = ({ text }) => text.endsWith(":") && isRole({ text: text.split("/")[0] });
 
 /** Whether a line parts the parties: "versus", the second "RESPONDENT:", or "and" if their roles are told. */
 const isVersus = (line, place, lines) => wording.versus.test(line.text) ||
@@ -79,16 +79,17 @@ const isVersus = (line, place, lines) => wording.versus.test(line.text) ||
   (/^\W*and\W*$/i.test(line.text) && lines.slice(Math.max(0, place - 3), place).some(roleIn) &&
     lines.slice(place + 1, place + 8).some(roleIn));
 
+/** Dots or brackets alone can stand between a party and its role. */
+const saysSomething = ({ text }) => /[\p{L}\p{N}]/u.test(text);
+
 /** The place of the last party above a judgement. On either side of "versus" they can have numbers. */
 function lastParty(blocks) {
-  let place = blocks.findIndex((each, index) => isVersus(each, index, blocks) || each.lines.some(isVersus));
-  if (place < 0 || blocks.slice(0, place).some(({ text }) => text.length >= 250)) return -1;
-  for (let number = 1; [".", " "].some((end) => blocks[place + 1]?.text.startsWith(number + end)); ++number) ++place;
-  return place;
+  const told = blocks.filter(saysSomething);
+  let place = told.findIndex((each, index) => isVersus(each, index, told) || each.lines.some(isVersus));
+  if (place < 0 || told.slice(0, place).some(({ text }) => text.length >= 250)) return -1;
+  for (let number = 1; [".", " "].some((end) => told[place + 1]?.text.startsWith(number + end)); ++number) ++place;
+  return blocks.indexOf(told[place]);
 }
-
-/** Dots alone can lead from a party to its role. */
-const saysSomething = ({ text }) => /[\p{L}\p{N}]/u.test(text);
 
 /** What can stand below a heading: the name of the judge who speaks, the day, and "(Passed on 4 May 2016)". */
 const isBetween = ({ text }) => wording.speaker.test(text) || /^\([^)]*\)\W*$/.test(text) ||
@@ -143,7 +144,8 @@ function partsOf(blocks, isFootnote) {
       const tellsPlace = wording.headnote.test(text);
       const isHeadnote = (tellsPlace && !mark) || ((tellsPlace || isLong(each)) && wording.catchwords.test(text));
       // "931 9 W.L.R." is a page of the volume: a paragraph has no higher number than there are texts above it.
-      const isNumbered = () => mark?.number <= index + 1 && index > parties && !isCited(each);
+      const isNumbered = () => mark?.number <= index + 1 && index > parties && !isCited(each) &&
+        (mark.form !== "beside" || isProse(text));
       const begins = () => isLong(each) || isNumbered() || isOpening(index);
       if (!open.at(-1)?.section && !isHeadnote && begins() && !isAbove(index)) {
         open.push({ section: "judgment", isAssumed: true });
@@ -208,11 +210,18 @@ function firstParty(lines, versus) {
 /** A party without its number and role, and without its address if that makes the line a long one. */
 function partyIn({ text }) {
   const party = text.replace(wording.role, "").replace(/^(\d+\. ?|1 )/, "");
-  return party.length > 80 ? party.split(",")[0] : party;
+  return party.length > 70 ? party.split(",")[0] : party;
+}
+
+/** "Petitioner :- Asha Rao" in two lines */
+function withoutLabel(line) {
+  const [, label = "", name] = /^([^:]+:)-? (.+)$/.exec(line.text) ?? [];
+  return isLabel({ text: label }) ? [{ ...line, text: label }, { ...line, text: name }] : [line];
 }
 
 /** Parties can stand on lines of their own. */
-function joinParties(lines) {
+function joinParties(top) {
+  const lines = top.flatMap(withoutLabel);
   const at = lines.findIndex(isVersus);
   if (at < 1 || at + 1 === lines.length) return lines;
   const first = firstParty(lines, at);

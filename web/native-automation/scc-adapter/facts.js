@@ -110,6 +110,7 @@ export function factsOf(about, title, address) {
 
 const DAY_BEHIND = new RegExp(` on (${DATE.source})\\W*$`, "i");
 
-/** A title as far as it names the parties, without the citation or the day that may follow. */
+/** A title as far as it names the parties, without the citation or the day that may follow, or brackets around all. */
 export const partiesIn = (title) =>
-  title.split(citationsIn(title)[0] ?? "\n")[0].replace(DAY_BEHIND, "").replace(/[\s,:;([–—-]+$/, "") || title;
+  title.split(citationsIn(title)[0] ?? "\n")[0].replace(DAY_BEHIND, "").replace(/[\s,:;([–—-]+$/, "")
+    .replace(/^\(([^()]+)\)$/, "$1") || title;
