@@ -60,6 +60,10 @@ whatever was done in earlier years and whoever planted the trees</p>
      ("headnote", "B. Property — Custom — Trees — Whoever lets land for a term lets its usufruct with it, and neither "
       "a custom of the place nor the silence of the lease gives the owner any part of what grows there before the term "
       "has come to its end, whatever was done in earlier years and whoever planted the trees"), HELD),
+    ("a headnote that tells its place on a line of its own", """
+<p>Property — Lease — Trees — Held, no usufruct without a lease</p><p align="right">(Para 2)</p><p>J U D G M E N T</p>
+<p>1. Leave granted.</p><p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>""",
+     ("headnote", "Property — Lease — Trees — Held, no usufruct without a lease (Para 2)"), HELD),
     ("a hyphen that nobody types", numbered("Leave granted.", "The usu-fruct ends with the lease."),
      ("2", "The usu-fruct ends with the lease.")),
     ("a judge's name in place of a heading", """

@@ -78,7 +78,8 @@ export function blocksOf(root) {
       mark = line;
       continue;
     }
-    const goesOn = mark && isCut(last, line);
+    // "(Paras 3 and 4)" can stand below its headnote.
+    const goesOn = (mark && isCut(last, line)) || (last && wording.headnote.exec(text)?.index === 0);
     const breaks = Math.max(line.breaks, mark?.breaks ?? 0);
     mark = null;
     // Some pages have no paragraphs, only line breaks.
