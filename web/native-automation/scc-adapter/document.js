@@ -108,6 +108,10 @@ function openingFilter(blocks, parties) {
     blocks.slice(index, index + 3).every(({ text }) => isProse(text) && isSentence(text));
 }
 
+/** The lines of a text at the top, each with the `part` of the page that it stands in. */
+const linesOfTop = (part) =>
+  (rankOf(part) ? [part] : part.lines).filter(saysSomething).map((line) => ({ ...line, part }));
+
 /** Takes a document apart: what its top says, then its paragraphs, each with the section it belongs to. */
 function partsOf(blocks, isFootnote) {
   const top = [];
@@ -157,7 +161,7 @@ function partsOf(blocks, isFootnote) {
       const { section, isAssumed } = open.at(-1) ?? {};
       const kind = section ?? (isHeadnote && "headnote");
       if (kind) paragraphs.push({ kind, text, block, mark, isAssumed });
-      else if (!isLong(each)) top.push(...(rankOf(each) ? [each] : each.lines).filter(saysSomething));
+      else if (!isLong(each)) top.push(...linesOfTop(each));
     }
   }
   return { top, paragraphs: withHeadnotes(paragraphs) };
@@ -199,8 +203,8 @@ function firstParty(lines, versus) {
   const told = above.findLastIndex((line, place) => place >= versus - 4 && roleIn(line));
   const party = told < 0 ? versus - 1 : told;
   let first = party && isRole(lines[party]) ? party - 1 : party;
-  const { block } = lines[first];
-  while (block !== lines[versus].block && lines[first - 1]?.block === block && !isCaption(lines[first - 1])) --first;
+  const { part } = lines[first];
+  while (part !== lines[versus].part && lines[first - 1]?.part === part && !isCaption(lines[first - 1])) --first;
   // A case is named after the first of several.
   const one = above.findLastIndex(({ text }) => /^1\. ?\D/.test(text) && !isProse(text));
   const isOneOfSeveral = one >= 0 && above.slice(one, first + 1).some(({ text }) => /^2\. ?\D/.test(text));
@@ -225,6 +229,8 @@ function joinParties(top) {
   const at = lines.findIndex(isVersus);
   if (at < 1 || at + 1 === lines.length) return lines;
   const first = firstParty(lines, at);
+  // A list of facts can have them far apart.
+  if (lines.slice(first, at).some(({ text }) => citationsIn(text).length)) return top;
   const second = isLabel(lines[at + 1]) && lines[at + 2] ? at + 2 : at + 1;
   const last = isRole(lines[second + 1]) ? second + 1 : second;
   const text = [lines[first], lines[second]].map(partyIn).join(" v. ");
