@@ -610,7 +610,7 @@ TEST_F(ResearchScript, NamesACaseAfterItsPartiesHoweverTheyAreSetOut) {
     std::ofstream(page)
         << "<p>(2019) 4 SCC 501</p><p>High Court of Goa</p><p>Civil Appeal No. 12 of 2018</p>" << top
         << "<p>With Civil Appeal No. 13 of 2018</p><p>With report dated 1 March 2019</p>"
-           "<p>3 March 2019</p><h2>Judgment</h2><p>1. Leave granted.</p><p>2. The appeal fails.</p>";
+           "<h2>Judgment</h2><p>% 3 March 2019</p><p>1. Leave granted.</p><p>2. The appeal fails.</p>";
     open("/Members/NoteView.aspx");
     const auto read = ask("SCC_READ_CITATION_RESULT");
     EXPECT_EQ(read["partyName"], name);

@@ -91,9 +91,10 @@ function lastParty(blocks) {
   return blocks.indexOf(told[place]);
 }
 
+const isDay = ({ text }) => !saysSomething({ text: text.replace(DATE, "") });
+
 /** What can stand below a heading: the name of the judge who speaks, the day, and "(Passed on 4 May 2016)". */
-const isBetween = ({ text }) => wording.speaker.test(text) || /^\([^)]*\)\W*$/.test(text) ||
-  !saysSomething({ text: text.replace(DATE, "") });
+const isBetween = (each) => wording.speaker.test(each.text) || /^\([^)]*\)\W*$/.test(each.text) || isDay(each);
 
 /** Whether a text is too long for the lines at the top. */
 const isLong = ({ text }) => withoutCitations(text).length >= 250;
@@ -160,7 +161,8 @@ function partsOf(blocks, isFootnote) {
       }
       const { section, isAssumed } = open.at(-1) ?? {};
       const kind = section ?? (isHeadnote && "headnote");
-      if (kind) paragraphs.push({ kind, text, block, mark, isAssumed });
+      const isBelowHeading = section === "judgment" && paragraphs.at(-1)?.kind !== "judgment";
+      if (kind && !(isBelowHeading && isDay(each))) paragraphs.push({ kind, text, block, mark, isAssumed });
       else if (!isLong(each)) top.push(...linesOfTop(each));
     }
   }
