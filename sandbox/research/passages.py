@@ -84,8 +84,8 @@ whatever was done in earlier years and whoever planted the trees</p>
      ("headnote", "The tenant sold the usufruct of the land."), ("", "SEN, J. The usufruct ends with the lease.")),
     ("a judge's name above the lawyers and the headnote", """
 <p>HON'BLE MR. JUSTICE R. RAO</p><p>Mr. S. Sen, Advocate, for the tenant.</p><p>None for the owner.</p>
-<p>Property — Lease — Trees — Held, no usufruct without a lease (Para 2)</p><p>RAO, J. (ORAL)</p><p>1. Leave granted.</p>
-<p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>""",
+<p>Property — Lease — Trees — Held, no usufruct without a lease (Para 2)</p><p>RAO, J. (ORAL)</p>
+<p>1. Leave granted.</p><p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>""",
      ("headnote", "Property — Lease — Trees — Held, no usufruct without a lease (Para 2)"), HELD),
     ("remarks between the heading and the order", """
 <p>O R D E R</p><p>(Passed on 7th March, 2011)</p><p>PER R. RAO, AM:</p><p>The usufruct was let for a year.</p>
