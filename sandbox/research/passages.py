@@ -60,6 +60,10 @@ whatever was done in earlier years and whoever planted the trees</p>
      ("headnote", "B. Property — Custom — Trees — Whoever lets land for a term lets its usufruct with it, and neither "
       "a custom of the place nor the silence of the lease gives the owner any part of what grows there before the term "
       "has come to its end, whatever was done in earlier years and whoever planted the trees"), HELD),
+    ("a headnote that tells its place on a line of its own", """
+<p>Property — Lease — Trees — Held, no usufruct without a lease</p><p align="right">(Para 2)</p><p>J U D G M E N T</p>
+<p>1. Leave granted.</p><p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>""",
+     ("headnote", "Property — Lease — Trees — Held, no usufruct without a lease (Para 2)"), HELD),
     ("a hyphen that nobody types", numbered("Leave granted.", "The usu-fruct ends with the lease."),
      ("2", "The usu-fruct ends with the lease.")),
     ("a judge's name in place of a heading", """
@@ -78,6 +82,11 @@ whatever was done in earlier years and whoever planted the trees</p>
 <p>K. RAO AND S. SEN, JJ.</p><p>The tenant sold the usufruct of the land.</p>
 <p>The Judgment of the Court was delivered by</p><p>SEN, J. The usufruct ends with the lease.</p>""",
      ("headnote", "The tenant sold the usufruct of the land."), ("", "SEN, J. The usufruct ends with the lease.")),
+    ("a judge's name above the lawyers and the headnote", """
+<p>HON'BLE MR. JUSTICE R. RAO</p><p>Mr. S. Sen, Advocate, for the tenant.</p><p>None for the owner.</p>
+<p>Property — Lease — Trees — Held, no usufruct without a lease (Para 2)</p><p>RAO, J. (ORAL)</p>
+<p>1. Leave granted.</p><p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>""",
+     ("headnote", "Property — Lease — Trees — Held, no usufruct without a lease (Para 2)"), HELD),
     ("remarks between the heading and the order", """
 <p>O R D E R</p><p>(Passed on 7th March, 2011)</p><p>PER R. RAO, AM:</p><p>The usufruct was let for a year.</p>
 <p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>""",
@@ -376,11 +385,14 @@ The tenant keeps the usufruct<span>...</span><span hidden> until he is paid for 
 <p>2. No usufruct<b>Page: 1442</b>survives its owner, as is said at <b>Page: 23</b> of the paper book.</p>
 <div>3. The usufruct was sold by the High<br><br>Page: 1443<br><br>Court.<br>
 4. The usufruct has a price of its own.</div>
-<p>Page: 1444</p><p>Nobody has paid</p><p>RFA 12/2016 Page 2 of 3</p><p>for the usufruct.</p>""",
+<p>Page: 1444</p><p>Nobody has paid</p><p>RFA 12/2016 Page 2 of 3</p><p>for the usufruct.</p>
+<p>The usufruct was sold, and nobody asked who had paid for it.</p><p>Page: 1445</p>
+<p>The price of the usufruct was never told to the Board.</p>""",
      ("1", "The usufruct ends with the lease."),
      ("2", "No usufruct survives its owner, as is said at Page: 23 of the paper book."),
      ("3", "The usufruct was sold by the High Court."), ("4", "The usufruct has a price of its own."),
-     ("", "Nobody has paid for the usufruct.")),
+     ("", "Nobody has paid for the usufruct."), ("", "The usufruct was sold, and nobody asked who had paid for it."),
+     ("", "The price of the usufruct was never told to the Board.")),
     ("a court that does not subscribe to a view", numbered(
         "It was held that a usufruct outlives the lease.",
         "We are unable to subscribe to the view that a usufruct outlives the lease.") + """

@@ -276,6 +276,9 @@ CASES = (
            top="<p>{citation}</p><p>{court}<br>Revision Petition No. 12 of 2016<br>HARYANA ESTATE OFFICE<br>"
                "THROUGH ITS MANAGER<br>SECTOR 6, PANCHKULA, HARYANA</p><p>Vs.</p>"
                "<p>DHARAM MIRAJDAR<br>VILLAGE DEVPURA</p><p>{day}</p>"),
+    Report("a case number without a word above the parties", "Padma Gandhirajan v. Union of India", "2019 SCC Del 9413",
+           "Delhi High Court", (2019, 3, 5), top="<p>{citation}</p><p>{court}<br>W.P.(C) 9233/2019<br>Padma Gandhirajan"
+           "</p><p>versus</p><p>Union of India</p><p>{day}</p>"),
     Report("roles above the parties", "MEERA GANDHIRAJAN v. THE COLLECTOR", "2019 SCC Ker 9126", "Kerala High Court",
            (2019, 8, 14),
            top="<p>{citation}</p><p>PETITIONER/S:</p><p>MEERA GANDHIRAJAN<br>DEVPURA HOUSE, PIN - 682001</p>"

@@ -15,9 +15,12 @@ std::string typed(std::string_view text) {
   return replaced(replaced(text, "[\\u2018\\u2019\\u02bc]", "'"), "[\\u2010-\\u2014]", "-");
 }
 
-/// The same for "498A" and "498-A", and for "FIR" and "F.I.R."
+/// The same for "498A" and "498-A", and for "CrPC" and "Cr.P.C.", but not for "S.138" or "W.P.No.7".
 std::string joined(std::string_view text) {
-  return replaced(text, "-|(?<=(?<!\\p{L})\\p{L})\\. ?(?=\\p{L}(?!\\p{L}))", "");
+  return replaced(text,
+                  "-|(?<=(?<!\\p{L})\\p{L}{1,2})\\.((?=(?!no)\\p{L}{1,2}(?!\\p{L}))| (?=\\p{L}\\.))|"
+                  "(?<=\\. ?\\p{L})\\.(?![\\p{L}\\p{N}])",
+                  "");
 }
 
 std::vector<std::string> phrasesAt(const Json& record, const char* key) {

@@ -97,12 +97,17 @@ TEST(Consolidation, TellsNoticesOfTheSiteFromWhatACourtSays) {
 }
 
 TEST(Consolidation, FindsTermsWhoseSignsArePrintedOtherwise) {
-  const Json plan = {
-      {"relevance", {{"groups", {{{"terms", {"workmen's dues", "non-payment", "498A", "FIR", "part"}}}}}}}};
+  const Json terms = {"workmen's dues", "non-payment", "498A", "FIR", "CrPC",
+                      "I.P.C.",         "NDPS Act",    "SLP",  "part"};
+  const Json plan = {{"relevance", {{"groups", {{{"terms", terms}}}}}}};
   const Json paragraphs = {{{"text", "The claim for the workmen’s dues came late."}},
                            {{"text", "It rests on the non‑payment of their wages."}},
                            {{"text", "He was charged under Section 498-A of the Code."}},
-                           {{"text", "The F.I.R. was lodged on the day after the fire."}},
+                           {{"text", "The F. I. R. was lodged on the day after the fire."}},
+                           {{"text", "She asked for it under the Cr.P.C. and was refused."}},
+                           {{"text", "He was charged under Section 302 IPC and acquitted."}},
+                           {{"text", "The N.D.P.S. Act asks for a witness to the search."}},
+                           {{"text", "The S.L.P.No.7 of 2019 was withdrawn by the tenant."}},
                            {{"text", "A part-payment was offered to the landlord."}}};
   const auto findings = SCCRunPolicy::consolidate({{{"matches", {matchOf("a", paragraphs)}}}}, plan);
   ASSERT_EQ(findings.size(), 1);

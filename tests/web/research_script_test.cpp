@@ -368,6 +368,7 @@ TEST_F(ResearchScript, QuotesWhatIsSpelledOtherwise) {
            {"25-F", "It was done against Section 25F of the Act."},
            {"CrPC", "It was asked for under the Cr.P.C. by his wife."},
            {"FIR", "The F.I.R. was lodged on the day after the fire."},
+           {"IPC", "The Magistrate told him of the I.P.C. He pleaded guilty."},
            {"I.P.C.", "He was charged under Section 302 IPC and acquitted."},
            {"S.138", "The complaint was made under Section 138 of the Act."},
            {"Rs.5000", "A fine of Rs. 5000 was imposed on the tenant."},
@@ -417,6 +418,30 @@ TEST_F(ResearchScript, TrustsAListWhateverWordsItsJudgementsHave) {
   };
   EXPECT_EQ(found("stolen"), 2U);
   EXPECT_EQ(found("theft"), 12U) << "Those without quotations take no place of others.";
+}
+
+TEST_F(ResearchScript, FindsTheResultsOfEveryGroup) {
+  const TemporaryFolder folder;
+  const auto list = folder.path() / "list";
+  const auto page = folder.path() / "page";
+  site.pages = {{kResults, list}, {"/Members/NoteView.aspx", page}};
+  std::ofstream(page)
+      << "<h1>Applicant v. State</h1><p>(2019) 4 SCC @page@</p><h2>Judgment</h2><p>1. The @said@.";
+  const auto result = [](const std::string& group, const std::string& number, const std::string& said) {
+    return "<h3>" + group + "</h3><div><h4><a href='NoteView.aspx?page=" + number + "&said=" + said +
+           "'>Applicant v. State</a></h4><p>(2019) 4 SCC " + number + "</p><p>" + number +
+           " March 2019</p></div>";
+  };
+  for (const auto& [one, other] :
+       std::initializer_list<std::pair<const char*, const char*>>{{"Supreme Court", "High Courts"},
+                                                                  {"Civil", "Criminal (1)"},
+                                                                  {"Reportable 1", "Non-reportable 1"}}) {
+    std::ofstream(list) << "<main><p>2 results</p>" << result(one, "11", "theft is proved")
+                        << result(other, "12", "goods had been stolen");
+    open(kResults);
+    const auto answer = ask("SCC_EXTRACT_RESULTS", {{"query", "theft"}});
+    EXPECT_EQ(answer["resultConsolidation"]["matches"].size(), 2U) << other;
+  }
 }
 
 TEST_F(ResearchScript, TellsByWordsWhetherAListWithoutACountIsOneOfResults) {
@@ -542,7 +567,8 @@ TEST_F(ResearchScript, TellsJudgementsFromOtherPages) {
   open("/Members/FindByCitation.aspx");
   EXPECT_EQ(ask("SCC_READ_CITATION_RESULT"), (Json{{"found", false}}));
 
-  for (const std::string title : {"Applicant V/s State", "Cruelty to Trees, In re"}) {
+  for (const std::string title :
+       {"Applicant V/s State", "Cruelty to Trees, In re", "Reference by the President"}) {
     open("/Members/NoteView.aspx?n=1&page=501&kind=");
     inSite("document.querySelector('h1').textContent = '" + title + "'");
     EXPECT_EQ(ask("SCC_READ_CITATION_RESULT")["found"], true) << title;
@@ -557,6 +583,41 @@ TEST_F(ResearchScript, TellsJudgementsFromOtherPages) {
   EXPECT_EQ(read["text"].get<std::string>().size(), 30'000U);
   EXPECT_EQ(read["truncated"], true);
   EXPECT_EQ(read["judgment"]["truncated"], false) << "The site shows the whole of it.";
+}
+
+TEST_F(ResearchScript, NamesACaseAfterItsPartiesHoweverTheyAreSetOut) {
+  const TemporaryFolder folder;
+  const auto page = folder.path() / "page";
+  site.pages["/Members/NoteView.aspx"] = page;
+  for (const auto& [top, name] : std::initializer_list<std::pair<const char*, const char*>>{
+           {"<p>Heron Bank<br>... Financial Creditor</p><p>AND</p><p>1. Dye Works<br>... Corporate "
+            "Debtor</p>",
+            "Heron Bank v. Dye Works"},
+           {"<p>BETWEEN:</p><p>1. ASHA RAO<br>AGED 61</p><p>2. K. SEN</p><p>... PETITIONERS</p><p>AND:</p>"
+            "<p>1. STATE OF GOA</p><p>2. THE COLLECTOR</p><p>... RESPONDENTS</p>",
+            "ASHA RAO v. STATE OF GOA"},
+           {"<p>PETITIONER/S:</p><p>ASHA RAO, AGED 61 YEARS, W/O. K. RAO, HERON HOUSE, NEAR THE OLD MILL, "
+            "DEVPURA, GOA</p><p>RESPONDENT/S:</p><p>1 &nbsp; STATE OF GOA</p><p>2 &nbsp; THE COLLECTOR</p>",
+            "ASHA RAO v. STATE OF GOA"},
+           {"<p>Petitioner :- Asha Rao</p><p>Respondent :- State</p>", "Asha Rao v. State"},
+           {"<p>Asha Rao</p><p>Versus</p><p>1. State</p><p>)</p><p>2. Collector</p>", "Asha Rao v. State"},
+           {"<p>1</p><p>(Asha Rao Vs. State of Goa)</p>", "Asha Rao Vs. State of Goa"},
+           {"<table><tr><td>1</td><td>Whether it may be reported ?</td></table><p>Asha "
+            "Rao<br>Versus<br>State</p>",
+            "Asha Rao v. State"},
+           {"<p>Asha Rao, Plaintiff — Appellant</p><p>v.</p><p>State — Respondent.</p>",
+            "Asha Rao v. State"}}) {
+    std::ofstream(page)
+        << "<p>(2019) 4 SCC 501</p><p>High Court of Goa</p><p>Civil Appeal No. 12 of 2018</p>" << top
+        << "<p>With Civil Appeal No. 13 of 2018</p><p>With report dated 1 March 2019</p>"
+           "<h2>Judgment</h2><p>% 3 March 2019</p><p>1. Leave granted.</p><p>2. The appeal fails.</p>";
+    open("/Members/NoteView.aspx");
+    const auto read = ask("SCC_READ_CITATION_RESULT");
+    EXPECT_EQ(read["partyName"], name);
+    EXPECT_EQ(read["caseNumber"], "Civil Appeal No. 12 of 2018") << name;
+    EXPECT_EQ(read["date"], "3 March 2019") << name;
+    EXPECT_EQ(read["text"], "1. Leave granted.\n\n2. The appeal fails.") << name;
+  }
 }
 
 TEST_F(ResearchScript, FindsByCitationAndConfirmsTheFullPrint) {
@@ -633,6 +694,17 @@ TEST_F(ResearchScript, TakesNoOtherCaseForTheOnlyResult) {
     open(kResults);
     EXPECT_EQ(listed(), std::vector<std::string>{"VD-1"}) << body;
   }
+}
+
+TEST_F(ResearchScript, ListsResultsBesideAnEmptyFolder) {
+  const TemporaryFolder folder;
+  const auto page = folder.path() / "page";
+  site.pages[kResults] = page;
+  std::ofstream(page) << "<main><p>2 judgments found</p><p>No documents in this folder</p><ul>"
+                         "<li><a href='NoteView.aspx?ref=VD-1'>Applicant v. State</a>"
+                         "<li><a href='NoteView.aspx?ref=VD-2'>X v. Y</a></ul>";
+  open(kResults);
+  EXPECT_EQ(listed(), (std::vector<std::string>{"VD-1", "VD-2"}));
 }
 
 TEST_F(ResearchScript, KeepsApartFromThePage) {

@@ -41,8 +41,8 @@ function isCut(last, { text, block }) {
   const isApart = !last || [last, { block }].some(rankOf) ||
     Boolean(last.block.closest(QUOTATIONS)) !== Boolean(block.closest(QUOTATIONS));
   const isListed = /^[^\p{L}\p{N}]*(\d{1,4}|\p{L}|[ivx]+)[.)]/iu.test(text);
-  // "Orchard v." is no end.
-  const hasEnded = /([:;?!।]|(?<!\b\p{L}{1,2})\.)[^\p{L}\p{N}]*$/u.test(last?.text);
+  // "Orchard v." and "Dr." are no ends, but "of it." is one.
+  const hasEnded = /([:;?!।]|(?<!\b(\p{L}|\p{Lu}\p{L}|vs))\.)[^\p{L}\p{N}]*$/u.test(last?.text);
   if (isApart || isListed || hasEnded) return false;
   return /^[\p{Ll}\p{Lo}]/u.test(text) ||
     (/[\p{L}\p{N},.]$/u.test(last.text) && isProse(last.text) && !wording.delivered.test(last.text));
@@ -78,7 +78,8 @@ export function blocksOf(root) {
       mark = line;
       continue;
     }
-    const goesOn = mark && isCut(last, line);
+    // "(Paras 3 and 4)" can stand below its headnote.
+    const goesOn = (mark && isCut(last, line)) || (last && wording.headnote.exec(text)?.index === 0);
     const breaks = Math.max(line.breaks, mark?.breaks ?? 0);
     mark = null;
     // Some pages have no paragraphs, only line breaks.

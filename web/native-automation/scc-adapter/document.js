@@ -2,9 +2,10 @@
 
 import { wording } from "./wording.js";
 import { isProse, isRaised, raise, tidy } from "./text.js";
-import { citationsIn, DATE, datesIn, withoutCitations } from "./citations.js";
+import { citationsIn, DATE, withoutCitations } from "./citations.js";
 import { factsOf, ownPart, partiesIn } from "./facts.js";
 import { leadsToName } from "./doubt.js";
+import { joinParties, lastParty, saysSomething } from "./cause-title.js";
 import { blocksOf } from "./blocks.js";
 import { enterSection, isSentence, QUOTATIONS, rankOf } from "./sections.js";
 import { numbered, numberOf, numbersGoOn } from "./numbers.js";
@@ -67,20 +68,10 @@ function footnoteFilter(root, blocks) {
   return (each) => below.has(each) || [...notes].some((note) => note.contains(each.block));
 }
 
-/** The place of the last party above a judgement. On either side of "versus" they can have numbers. */
-function lastParty(blocks) {
-  let place = blocks.findIndex(({ text }) => wording.versus.test(text) || text.length >= 250);
-  if (!wording.versus.test(blocks[place]?.text)) return -1;
-  for (let number = 1; blocks[place + 1]?.text.startsWith(`${number}.`); ++number) ++place;
-  return place;
-}
-
-/** Dots alone can lead from a party to its role. */
-const saysSomething = ({ text }) => /[\p{L}\p{N}]/u.test(text);
+const isDay = ({ text }) => !saysSomething({ text: text.replace(DATE, "") });
 
 /** What can stand below a heading: the name of the judge who speaks, the day, and "(Passed on 4 May 2016)". */
-const isBetween = ({ text }) => wording.speaker.test(text) || /^\([^)]*\)\W*$/.test(text) ||
-  !saysSomething({ text: text.replace(DATE, "") });
+const isBetween = (each) => wording.speaker.test(each.text) || /^\([^)]*\)\W*$/.test(each.text) || isDay(each);
 
 /** Whether a text is too long for the lines at the top. */
 const isLong = ({ text }) => withoutCitations(text).length >= 250;
@@ -94,6 +85,10 @@ function openingFilter(blocks, parties) {
   return (index) => index > parties && index + 2 <= lastLong &&
     blocks.slice(index, index + 3).every(({ text }) => isProse(text) && isSentence(text));
 }
+
+/** The lines of a text at the top, each with the `part` of the page that it stands in. */
+const linesOfTop = (part) =>
+  (rankOf(part) ? [part] : part.lines).filter(saysSomething).map((line) => ({ ...line, part }));
 
 /** Takes a document apart: what its top says, then its paragraphs, each with the section it belongs to. */
 function partsOf(blocks, isFootnote) {
@@ -131,7 +126,8 @@ function partsOf(blocks, isFootnote) {
       const tellsPlace = wording.headnote.test(text);
       const isHeadnote = (tellsPlace && !mark) || ((tellsPlace || isLong(each)) && wording.catchwords.test(text));
       // "931 9 W.L.R." is a page of the volume: a paragraph has no higher number than there are texts above it.
-      const isNumbered = () => mark?.number <= index + 1 && index > parties && !isCited(each);
+      const isNumbered = () => mark?.number <= index + 1 && index > parties && !isCited(each) &&
+        (mark.form !== "beside" || isProse(text));
       const begins = () => isLong(each) || isNumbered() || isOpening(index);
       if (!open.at(-1)?.section && !isHeadnote && begins() && !isAbove(index)) {
         open.push({ section: "judgment", isAssumed: true });
@@ -142,8 +138,9 @@ function partsOf(blocks, isFootnote) {
       }
       const { section, isAssumed } = open.at(-1) ?? {};
       const kind = section ?? (isHeadnote && "headnote");
-      if (kind) paragraphs.push({ kind, text, block, mark, isAssumed });
-      else if (!isLong(each)) top.push(...(rankOf(each) ? [each] : each.lines).filter(saysSomething));
+      const isBelowHeading = section === "judgment" && paragraphs.at(-1)?.kind !== "judgment";
+      if (kind && !(isBelowHeading && isDay(each))) paragraphs.push({ kind, text, block, mark, isAssumed });
+      else if (!isLong(each)) top.push(...linesOfTop(each));
     }
   }
   return { top, paragraphs: withHeadnotes(paragraphs) };
@@ -173,42 +170,6 @@ export function readDocument(root) {
   return { ...describe(joinParties(top), paragraphs), top: top.map(({ text }) => text), paragraphs: read };
 }
 
-const roleIn = (line) => wording.role.exec(line?.text ?? "")?.[0];
-const isRole = (line) => Boolean(line) && roleIn(line) === line.text;
-/** "PETITIONER:" stands above the party, "… Petitioner" below it. */
-const isLabel = (line) => isRole(line) && line.text.endsWith(":");
-
-/** What can stand above a party in the same part of the page. */
-const isCaption = ({ text }) => citationsIn(text).length > 0 || datesIn(text).length > 0 ||
-  [wording.caption, wording.caseNumber, wording.speaker].some((pattern) => pattern.test(text));
-
-/** The place of the first party's name: below its role, or above its address, its lawyer and its role. */
-function firstParty(lines, versus) {
-  const above = lines.slice(0, versus);
-  const label = above.slice(0, -1).findLastIndex(isLabel);
-  if (label >= 0) return label + 1;
-  const told = above.findLastIndex((line, place) => place >= versus - 4 && roleIn(line));
-  const party = told < 0 ? versus - 1 : told;
-  let first = party && isRole(lines[party]) ? party - 1 : party;
-  const { block } = lines[first];
-  while (block !== lines[versus].block && lines[first - 1]?.block === block && !isCaption(lines[first - 1])) --first;
-  return first;
-}
-
-/** Parties can stand on lines of their own, with "versus" between them, or "and" if their roles are told. */
-function joinParties(lines) {
-  const at = lines.findIndex(({ text }, place) => wording.versus.test(text) ||
-    // Addresses and lawyers can stand between them and their roles.
-    (/^\W*and\W*$/i.test(text) && lines.slice(Math.max(0, place - 3), place).some(roleIn) &&
-      lines.slice(place + 1, place + 8).some(roleIn)));
-  if (at < 1 || at + 1 === lines.length) return lines;
-  const first = firstParty(lines, at);
-  const second = isLabel(lines[at + 1]) && lines[at + 2] ? at + 2 : at + 1;
-  const last = isRole(lines[second + 1]) ? second + 1 : second;
-  const names = [lines[first], lines[second]].map(({ text }) => text.replace(wording.role, "").replace(/^\d+\. ?/, ""));
-  return lines.toSpliced(first, last - first + 1, { text: names.join(" v. "), block: lines[at].block });
-}
-
 function describe(top, paragraphs) {
   const isName = (line) => withoutCitations(line.text).length < 250 &&
     wording.parties.test(rankOf(line) ? line.text : ownPart(line.text));
@@ -222,10 +183,14 @@ function describe(top, paragraphs) {
   const at = top.indexOf(title);
   const above = at > 0 ? [{ ...title, text: "" }, ...top.slice(0, at)] : [];
   const facts = factsOf([...top.slice(at + 1), ...above], title?.text ?? "");
+  const hasBegun = paragraphs.some(({ kind, isAssumed }) => kind === "judgment" && !isAssumed);
+  const isCase = names.length > 0 || Boolean(facts.court && hasBegun);
   return {
     ...facts,
+    // What follows the parties can be the number of a connected appeal.
+    caseNumber: above.find(({ text }) => wording.caseNumber.test(text))?.text ?? facts.caseNumber,
     title: partiesIn(title?.text ?? ""),
-    isJudgement: paragraphs.length > 0 && (facts.kind ? wording.judgement.test(facts.kind) : names.length > 0),
+    isJudgement: paragraphs.length > 0 && (facts.kind ? wording.judgement.test(facts.kind) : isCase),
     isWhole: ![...top, ...paragraphs].some(({ text }) => text.length < 300 && wording.partOnly.test(text)),
   };
 }

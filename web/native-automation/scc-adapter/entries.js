@@ -10,9 +10,8 @@ import { findRows, NAMED, REPORTED } from "./rows.js";
 
 const isHeading = ({ start }) => Boolean(start.parentElement.closest(HEADINGS));
 
-/** What groups results by court or year begins no other list. */
-const isGroup = (text) => text.length < 60 &&
-  (wording.court.test(text) || /^(\p{L}+ )?(1[89]|20)\d\d( \(\d+\))?$/u.test(text));
+/** What groups results begins no other list. */
+const isGroup = (text) => text.length < 60 && (wording.court.test(text) || wording.group.test(text));
 
 /** Whether a line names a list that nobody has searched for, and not a link or button that leads to it. */
 function namesSuggested(line, row) {

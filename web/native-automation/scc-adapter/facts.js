@@ -95,7 +95,7 @@ export function factsOf(about, title, address) {
   // What a court has decided can name the acts and articles that it is about.
   const isOtherKind = (text) => wording.otherKind.test(text) && !isLink(text) &&
     (!court || (wording.otherKind.exec(text)[0] === text && !wording.law.test(text)));
-  const isKind = (text) => text.length < 40 && !wording.day.test(text) &&
+  const isKind = (text) => text.length < 40 && !wording.day.test(text) && !text.endsWith(":") &&
     (wording.judgement.test(text) || isOtherKind(text));
   return {
     ...citationsOf(cited, labelled(wording.labels.citation) ?? ""),
@@ -110,6 +110,7 @@ export function factsOf(about, title, address) {
 
 const DAY_BEHIND = new RegExp(` on (${DATE.source})\\W*$`, "i");
 
-/** A title as far as it names the parties, without the citation or the day that may follow. */
+/** A title as far as it names the parties, without the citation or the day that may follow, or brackets around all. */
 export const partiesIn = (title) =>
-  title.split(citationsIn(title)[0] ?? "\n")[0].replace(DAY_BEHIND, "").replace(/[\s,:;([–—-]+$/, "") || title;
+  title.split(citationsIn(title)[0] ?? "\n")[0].replace(DAY_BEHIND, "").replace(/[\s,:;([–—-]+$/, "")
+    .replace(/^\(([^()]+)\)$/, "$1") || title;

@@ -26,10 +26,16 @@ function correctedBy(read, entry) {
   };
 }
 
+/** The parties as the judgement names them. With their addresses the list has the better name. */
+function titleOf(entry, read) {
+  const isLong = read.title.length > 2 * entry.title.length && sameParties(entry.title, read.title);
+  return isLong || !read.title ? entry.title : read.title;
+}
+
 function matchOf(entry, read, options) {
   const { doi, link, rank } = entry;
   const blocks = read.paragraphs.filter(({ kind }) => kind === "headnote").map(({ text }) => ({ text }));
-  const title = read.title || entry.title;
+  const title = titleOf(entry, read);
   const { citation, date, court } = correctedBy(read, entry);
   return {
     citation,

@@ -36,9 +36,12 @@ function sectionNamed(each, current) {
   return name.exec(line)[0] === line && isBeginning ? section : "";
 }
 
+/** "Leave granted.", but not "Sunrise Traders Pvt. Ltd.", "and Ors." or "None for the respondent." */
+const isShortSentence = (text) => /^\P{L}*\p{Lu}(?!.* for )\P{Lu}+ \P{Lu}+\.$/u.test(text);
+
 /** Whether a line only names the judge who speaks below it, unlike those that tell of the bench. */
 const namesSpeaker = (text, [next = ""]) => wording.speaker.test(text) && isSentence(next) &&
-  !wording.headnote.test(next) && !wording.catchwords.test(next) && (isProse(next) || !wording.parties.test(next));
+  !wording.headnote.test(next) && !wording.catchwords.test(next) && (isProse(next) || isShortSentence(next));
 
 /** Whether the court begins to speak here, although no heading says so. */
 function beginsJudgement({ text, block, below }, current) {

@@ -6,9 +6,12 @@ import { tidy } from "./text.js";
 // How many paragraphs a request gets that leaves it open.
 const USUAL_MATCHES = 10;
 
-/** Reports print "workmen’s" with a sign that nobody types, and "F.I.R." for "FIR" or "Cr.P.C." for "CrPC". */
-const typed = (text) => text.toLowerCase().replace(/[\u2018\u2019\u02bc]/g, "'")
-  .replace(/(?<=(?<!\p{L})\p{L}{1,2})\. ?(?=\p{L}(?!\p{L}))/gu, "");
+// As in "F. I. R." and "Cr.P.C.", but not in "S.138" or "W.P.No.7"
+const SILENT_DOTS = new RegExp("(?<=(?<!\\p{L})\\p{L}{1,2})\\.((?=(?!no)\\p{L}{1,2}(?!\\p{L}))| (?=\\p{L}\\.))|" +
+  "(?<=\\. ?\\p{L})\\.(?![\\p{L}\\p{N}])", "gu");
+
+/** Reports print "workmen’s" with a sign that nobody types, and "Cr.P.C." for "CrPC". */
+const typed = (text) => text.toLowerCase().replace(/[\u2018\u2019\u02bc]/g, "'").replace(SILENT_DOTS, "");
 /** The same for "498A" and "498-A". */
 const joined = (text) => typed(text).replace(/[-\u2010-\u2014]/g, "");
 
@@ -69,7 +72,7 @@ function paragraphsWith(words, read) {
   const found = read.paragraphs.map((paragraph, index) => {
     const { text, kind, number } = paragraph;
     const hasMark = isMarked(paragraph);
-    const said = `${typed(text)}\n${joined(text)}`;
+    const said = [text.toLowerCase(), typed(text), joined(text)].join("\n");
     const weigh = (some) => some.reduce((weight, word) => weight + weightIn(said, word), 0);
     const hasWord = weigh(telling.length ? telling : words) > 0;
     const weight = (hasWord ? weigh(words) : 0) + (hasMark ? 0.5 : 0);

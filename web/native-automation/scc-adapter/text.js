@@ -50,7 +50,7 @@ export function isRaised(element) {
 export const raise = (text) => text.replace(/\d/g, (digit) => "⁰¹²³⁴⁵⁶⁷⁸⁹"[digit]);
 
 export const sentenceWords = (text) =>
-  (text.match(/(?<![\p{L}'’.])\p{Ll}{2,}(?!\p{L})/gu) ?? []).filter((word) => !wording.beside.test(word));
+  (text.match(/(?<![\p{L}\p{N}'’.])\p{Ll}{2,}(?!\p{L})/gu) ?? []).filter((word) => !wording.beside.test(word));
 /** Whether a text is made of sentences, or cut out of one, unlike what tells of a case. */
 export const isProse = (text) => /^(…|\.\.\.)|(…|\.\.\.)$/.test(text) || sentenceWords(text).length > 2;
 

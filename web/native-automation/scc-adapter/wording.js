@@ -68,12 +68,15 @@ export const wording = {
   // Results
   noResults: any(
     /\b(no|0|zero) (matching |relevant )?(results?|records?|match(es)?|hits|entries)\b(?! (selected|saved|marked))/,
-    /\b(no|0|zero) (matching |relevant )?(documents?|judge?ments?|cases)\b(?! (selected|saved|marked))/,
     /nothing (was |were )?(found|match)|(not|n't) (match|find|return|produce|yield) any(thing)?\b/,
-    /\bno (data|items?|case) (available|found|to (show|display))\b|^(records?|cases?|documents?) not found\W*$/,
+    /^(records?|cases?|documents?) not found\W*$/,
     /^(total|found|results|records|hits)( (found|results|records|hits|documents|judge?ments|cases))* ?[:(] ?0\)?$/,
     /\bof 0$/),
-  // Beside it, "No documents" is said of something else, such as a folder.
+  // Beside any number of results it is said of something else, such as a folder.
+  noDocuments: any(
+    /\b(no|0|zero) (matching |relevant )?(documents?|judge?ments?|cases)\b(?! (selected|saved|marked))/,
+    /\bno (data|items?|case) (available|found|to (show|display))\b/),
+  // Beside it, "No results" is said of something else, too.
   someResults: /(?<![\d,.])[1-9][\d,]* (results?|records?|hits?)\b(?! ?(\/|per|an?|selected|saved|marked)\b)/i,
   // Other ways to say that there are some, such as "1 result", "120 judgments found", "Total: 120" or "1–25 of 120"
   countOfResults: any(
@@ -94,6 +97,11 @@ export const wording = {
     /^(popular|trending|featured|recommended|suggested|related|similar)\b.{0,20}\b(judge?ments?|cases|documents)$/,
     /^(most|recently|newly) (read|viewed|cited|added|reported)\b.{0,20}$/,
     /^(you|others|people) (may|might)? ?also\b.{0,20}$|^judge?ment of the (day|week|month)$/),
+  // Above some of the results, as "High Courts", "Criminal (12)" or "March 2019". A court's name can stand there, too.
+  group: any(
+    /^(\w+ )?(courts|tribunals|commissions)( (and|&) (courts|tribunals|commissions))?( \(?\d+\)?)?$/,
+    /^(civil|criminal|(non\W?|un)?report(able|ed))( (cases|matters|judge?ments))?( \(?\d+\)?)?$/,
+    /^([a-z]+ )?(1[89]|20)\d\d( \(\d+\))?$/),
   within: /(within|in|among|inside|these|search) (the |these |your |all )?results/i,
   more: any(
     /^((load|show|see|view|get)\b.{0,15}\bmore|more)\b.{0,3}(\d|results|judge?ments|cases|documents|$)/,
@@ -135,8 +143,9 @@ export const wording = {
     /\b(court|tribunal|commission|jurisdiction)\b/,
     /^\W*((non\W*)?reportable|coram|quorum|bench|before|present|in the matter)\b/),
   // Not the lawyer "for the appellant"
-  role: new RegExp("[\\s.…_-]*(?<!\\bfor (the )?)\\b(appellant|petitioner|respondent|plaintiff|defendant|applicant|" +
-    "accused|claimant|complainant)(s|\\(s\\)|/s)?\\W*$", "i"),
+  role: new RegExp("[\\s,.…_([—–-]*(?<!\\bfor (the )?)\\b((appellant|petitioner|respondent|plaintiff|defendant|" +
+    "(non-)?applicant|accused|claimant|complainant|informant|opposite part(y|ie)|(financial|operational) creditor|" +
+    "corporate debtor)(s|\\(s\\)|/s)?\\W*)+$", "i"),
   // What leads from a case to others, as in "Overruled by (2005) 1 SCC 1". "|" stands for a citation.
   otherCases: new RegExp(
     "\\b((overrul|revers|affirm|approv|disapprov|follow|distinguish|explain|consider|doubt|dissent)[a-z]*|" +
@@ -149,7 +158,9 @@ export const wording = {
     /\b(tribunal|commission|board|authority|privy council|house of lords)\b/),
   caseNumber: any(
     /\b(appeal|petition|suit|application|case|reference|writ|slp|w\.?p\.?)\b.*\bno\b.*\d/,
-    /\bno\.?\s*\d+.*\bof\s+\d{4}/),
+    /\bno\.?\s*\d+.*\bof\s+\d{4}/,
+    // "W.P.(C) 10233/2019", "CWP-123-2019", but not "12/03/2019"
+    /((?<![\d/])\d{1,6}\/|[a-z]-\d{1,6}-)(1[89]|20)\d\d\b/),
   judgement: /^(judge?ment|order|decision|ruling|case law)s?\b/i,
   otherKind: any(
     /^(article|act|statute|rule|notification|circular|bill|treaty)s?\b/,
@@ -168,7 +179,7 @@ export const wording = {
   decided: /pronounce|deliver|deci[ds]|judge?ment|\bdate/i,
   notDecided: any(
     /reserv|\bhear|argu|\bfil(ed|ing)|institut|admitted/,
-    /impugned|upload|modified|overrul|revers|(lower|trial) court/),
+    /impugned|upload|modified|overrul|revers|(lower|trial) court|\b(report|letter|notice|notification)s? dated/),
   // Words that stand beside facts; several others make a sentence.
   beside: any(
     /^(of|the|and|on|in|at|by|for|to|as|nos?|with|others?)$/,
