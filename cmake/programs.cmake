@@ -14,6 +14,10 @@ install(FILES install/law.velmor.desktop.svg DESTINATION share/icons/hicolor/sca
 install(CODE "set(entry \"${PROJECT_SOURCE_DIR}/install/law.velmor.desktop.desktop\")")
 install(CODE [[
   get_filename_component(program ${CMAKE_INSTALL_PREFIX}/bin/velmor-law ABSOLUTE)
+  # Where no desktop runs, links are opened by a script that takes quotation marks for a part of the name.
+  if(program MATCHES "[^A-Za-z0-9/._+-]")
+    set(program "\"${program}\"")
+  endif()
   configure_file(${entry} $ENV{DESTDIR}${CMAKE_INSTALL_PREFIX}/share/applications/law.velmor.desktop.desktop @ONLY)
   # Desktops look up the program for an address in a list, which packages bring up to date by themselves.
   if(NOT DEFINED ENV{DESTDIR})

@@ -14,6 +14,7 @@
 
 #include "app/error_view.h"
 #include "app/interrupted_work.h"
+#include "core/native_link_policy.h"
 #include "core/url.h"
 #include "desktop/bring_to_front.h"
 #include "desktop/keys_in_order.h"
@@ -50,11 +51,20 @@ void forbidCoreDumps() {
 constexpr auto kLaunches =
     // NOLINTNEXTLINE(clang-analyzer-optin.core.EnumCastOutOfRange): flags are joined
     GApplicationFlags(G_APPLICATION_HANDLES_COMMAND_LINE | G_APPLICATION_HANDLES_OPEN);
+// It reaches a program that runs, or nobody.
+constexpr auto kSignOutEnd =
+    // NOLINTNEXTLINE(clang-analyzer-optin.core.EnumCastOutOfRange): flags are joined
+    GApplicationFlags(kLaunches | G_APPLICATION_IS_LAUNCHER);
 // Versions before that, which may still run after an upgrade, take over no other.
 constexpr auto kEarlierLaunches = G_APPLICATION_HANDLES_OPEN;
 
 Ref<GtkApplication> newApplication(const std::string& id, GApplicationFlags launches) {
   return Ref<GtkApplication>::adopt(GTK_APPLICATION(adw_application_new(id.c_str(), launches)));
+}
+
+bool isSignOutEnd(const std::string& address) {
+  const auto url = Url::parse(address);
+  return url && NativeLinkPolicy::isSignOutEnd(*url);
 }
 
 }  // namespace
@@ -72,6 +82,12 @@ DesktopApp::~DesktopApp() {
 }
 
 int DesktopApp::run(int count, char** arguments) {
+  if (count == 2 && isSignOutEnd(arguments[1])) {
+    // It starts no program, and that none runs is no failure.
+    g_application_set_flags(G_APPLICATION(application_.get()), kSignOutEnd);
+    g_application_run(G_APPLICATION(application_.get()), count, arguments);
+    return EXIT_SUCCESS;
+  }
   const int code = g_application_run(G_APPLICATION(application_.get()), count, arguments);
   if (code == 0 || window_) return code;
   // Another run was there to take the launch over, but ended before it did, or is of an earlier version. The
@@ -249,6 +265,7 @@ void DesktopApp::start() {
 }
 
 void DesktopApp::launched(std::vector<std::string> addresses) {
+  if (addresses.size() == 1 && isSignOutEnd(addresses.front())) return browserSignedOut(addresses.front());
   if (quitting_) {
     auto& next = nextLaunch_ ? *nextLaunch_ : nextLaunch_.emplace();
     std::ranges::move(addresses, std::back_inserter(next));
@@ -271,6 +288,13 @@ void DesktopApp::showWindow() {
     co_await outcome(within(services_->clock, kLongestBlank, root_->filled()));
     if (!quitting_) window_->present();
   });
+}
+
+/// The person may have closed the program since, and doesn't wish to see it again.
+void DesktopApp::browserSignedOut(const std::string& address) {
+  if (!services_ || quitting_) return;
+  const bool comesBack = services_->signInBrowser.deliver(address);
+  if (comesBack && gtk_widget_get_visible(GTK_WIDGET(window_->window()))) window_->present();
 }
 
 void DesktopApp::followSession() {

@@ -57,6 +57,7 @@ class DesktopApp : public PageHost {
   void start();
   void launched(std::vector<std::string> addresses);
   void showWindow();
+  void browserSignedOut(const std::string& address);
   bool open(const std::string& address);
   void noteActivity();
   /// For the person, who may still want to save something.

@@ -1,5 +1,6 @@
 #include "auth/authentication_flow.h"
 
+#include <map>
 #include <utility>
 
 #include "core/auth_failure.h"
@@ -36,6 +37,19 @@ std::optional<NativeAuthenticationForm::Step> stepAfter(const NativeAuthUIError&
   return {};
 }
 
+/// The text that a refusal is about, by its code or the field that it names.
+std::string NativeAuthenticationForm::* refusedText(std::string_view about) {
+  using Form = NativeAuthenticationForm;
+  static const std::map<std::string_view, std::string Form::*> kTexts = {
+      {"email address", &Form::email},
+      {"verification code", &Form::code},
+      {"CodeMismatchException", &Form::code},
+      {"InvalidPasswordException", &Form::password},
+      {"CurrentPasswordIncorrect", &Form::previousPassword}};
+  const auto found = kTexts.find(about);
+  return found == kTexts.end() ? nullptr : found->second;
+}
+
 std::string explain(const NativeAuthFailure& failure) {
   switch (failure.kind()) {
     case NativeAuthFailure::Kind::invalidInput:
@@ -61,6 +75,7 @@ void NativeAuthenticationFlow::go(Step to) {
   if (form_.busy) return;
   form_.step = to;
   form_.message.reset();
+  form_.refused = nullptr;
   dropChallenge();
   flowID_ = newUuid();
   tellListener();
@@ -98,6 +113,7 @@ void NativeAuthenticationFlow::perform(AsyncFunction<void()> operation) {
   if (form_.busy || operation_.cancelled()) return;
   form_.busy = true;
   form_.message.reset();
+  form_.refused = nullptr;
   tellListener();
   operation_ = spawn(shared_from_this(), &NativeAuthenticationFlow::run, std::move(operation));
 }
@@ -176,8 +192,10 @@ void NativeAuthenticationFlow::show(const std::exception_ptr& failure) {
     std::rethrow_exception(failure);
   } catch (const NativeAuthUIError& refusal) {
     moveOn(stepAfter(refusal), refusal.text());
+    form_.refused = refusedText(refusal.code());
   } catch (const NativeAuthFailure& refusal) {
     form_.message = explain(refusal);
+    form_.refused = refusedText(refusal.field());
   } catch (...) {
     const bool isInsecure = AuthBridgeValues::isRefusedCertificate(failure);
     form_.message = isInsecure                                  ? HttpFailure(HttpFailure::Kind::tls).text()

@@ -36,6 +36,8 @@ struct NativeAuthenticationForm {
   std::optional<NativeAuthChallenge> challenge;
   /// For the person: what went wrong, or what to do next.
   std::optional<std::string> message;
+  /// Which text the message finds fault with, if it is about one.
+  std::string NativeAuthenticationForm::* refused = nullptr;
   bool busy = false;
 };
 

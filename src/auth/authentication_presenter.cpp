@@ -32,9 +32,15 @@ struct NativeAuthenticationPresenter::Presentation {
 };
 
 Task<NativeSessionSnapshot> NativeAuthenticationPresenter::present(Ref<GtkWindow> over, std::string mode) {
+  const bool isKeptElsewhere = mode == "changePassword" && !co_await services_.hasPassword();
   // It may stand over another window, where nobody would look for it.
   if (isOpen()) bringToFront(current_.lock()->sheet.window());
   if (!over || isOpen()) throw NativeAuthFailure::busy();
+  if (isKeptElsewhere) {
+    showNotice(over.get(), "Your password belongs to Google or Apple.",
+               "You signed in with one of them. Change your password there.");
+    throw DesktopFailure::cancelled();
+  }
   auto presentation = std::make_shared<Presentation>(services_, over, mode);
   current_ = presentation;
   const auto session = co_await outcome(presentation->result());

@@ -22,8 +22,8 @@ class NativeAuthenticationPresenter {
       : services_(services), followSession_(std::move(followSession)) {}
 
   /// Gives the session with which the person came through, and fails with `DesktopFailure::cancelled` when
-  /// the sheet ends without one. `mode` names the first step. Throws `NativeAuthFailure::busy` while
-  /// another sheet is open, or without a window.
+  /// the sheet ends without one. `mode` names the first step; whoever has no password to change is told so,
+  /// and sees no sheet. Throws `NativeAuthFailure::busy` while another sheet is open, or without a window.
   Task<NativeSessionSnapshot> present(Ref<GtkWindow> over, std::string mode);
   bool isOpen() const;
   /// Closes the sheet, if one is open.

@@ -83,8 +83,7 @@ AuthenticationScreen screenOf(Form::Step step) {
       return {.title = "Change password",
               .prompt = "Enter your current password and choose a new one.",
               .fields = {kCurrentPassword, kNewPassword, kConfirmation},
-              .submit = "Change password",
-              .links = {kBack}};
+              .submit = "Change password"};
   }
   __builtin_unreachable();
 }

@@ -181,11 +181,18 @@ Row NativeAuthenticationView::field(const AuthenticationScreen::Field& field) {
                     .onText = [&form, field](const auto& text) { field.textIn(form) = text; }}}};
 }
 
-/// To the first entry that is still empty, or else to the one where the person is, with its text chosen.
+/// To the entry that was refused, or the first that is still empty, or else to the one where the person is,
+/// with its text chosen.
 void NativeAuthenticationView::focusNext() {
+  const auto& form = flow_->form();
   std::vector<GtkWidget*> entries;
-  for (const auto& field : authenticationScreen(flow_->form()).fields)
+  for (const auto& field : authenticationScreen(form).fields) {
     entries.push_back(rows_.find(field.id));
+    if (form.refused && field.text == form.refused) {
+      gtk_widget_grab_focus(entries.back());
+      return;
+    }
+  }
   const auto isEmpty = [](GtkWidget* entry) { return *gtk_editable_get_text(GTK_EDITABLE(entry)) == 0; };
   const auto hasFocus = [](GtkWidget* entry) {
     return (gtk_widget_get_state_flags(entry) & GTK_STATE_FLAG_FOCUS_WITHIN) != 0;

@@ -22,6 +22,7 @@ class NativeSignInServices : public SignInServices {
   void cancelPendingSignIn(const std::string& flowID) override;
   Task<NativeSessionSnapshot> signIn(NativeSignInProvider provider, Ref<GtkWindow> over) override;
   Task<NativeSessionSnapshot> changePassword(std::string oldPassword, std::string newPassword) override;
+  Task<bool> hasPassword() override { co_return co_await identity_.hasPassword(); }
 
   Task<bool> signUp(std::string email, std::string password, std::string name) override;
   Task<> confirmSignUp(std::string email, std::string code) override;

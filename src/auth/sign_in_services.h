@@ -31,6 +31,8 @@ class SignInServices {
   /// Shows the provider's page over the window.
   virtual Task<NativeSessionSnapshot> signIn(NativeSignInProvider provider, Ref<GtkWindow> over) = 0;
   virtual Task<NativeSessionSnapshot> changePassword(std::string oldPassword, std::string newPassword) = 0;
+  /// Whether there is one to change: whoever signed in with Google or Apple has none here.
+  virtual Task<bool> hasPassword() = 0;
 
   /// Whether the account needs no confirmation code.
   virtual Task<bool> signUp(std::string email, std::string password, std::string name) = 0;

@@ -166,8 +166,11 @@ std::optional<std::string> NativeLinkPolicy::normalizedPath(std::string_view pat
 
 bool NativeLinkPolicy::isAuthCallback(const Url& url) {
   if (asciiLowerCased(url.scheme()) != "velmorlaw") return false;
-  const auto path = appSchemePath(url);
-  return path == "/callback" || path == "/signout";
+  return appSchemePath(url) == "/callback" || isSignOutEnd(url);
+}
+
+bool NativeLinkPolicy::isSignOutEnd(const Url& url) {
+  return asciiLowerCased(url.scheme()) == "velmorlaw" && appSchemePath(url) == "/signout";
 }
 
 }  // namespace velmor

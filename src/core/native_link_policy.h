@@ -18,6 +18,8 @@ std::optional<std::string> path(const Url& url);
 std::optional<std::string> normalizedPath(std::string_view path);
 /// Whether the URL is where the identity provider returns to after a sign-in or sign-out.
 bool isAuthCallback(const Url& url);
+/// Whether a browser comes to it after a sign-out.
+bool isSignOutEnd(const Url& url);
 
 }  // namespace NativeLinkPolicy
 }  // namespace velmor

@@ -22,7 +22,10 @@ Ref<GtkWidget> notice() {
 }  // namespace
 
 Task<std::string> BrowserSignIn::present(Page page) {
-  co_await finishSignOut();
+  const bool mustWait = isSigningOut();
+  // The browser would show the page as soon as it can, and may still know the former person.
+  if (mustWait && !network_.connected()) throw WebSignInUnreachable();
+  if (mustWait && !signOut_->limit) openSignOut();
   Waiting waiting{.isAnswer = page.isAnswer, .answer = {}};
   struct Listed {
     std::vector<Waiting*>& all;
@@ -31,9 +34,20 @@ Task<std::string> BrowserSignIn::present(Page page) {
   };
   waiting_.push_back(&waiting);
   const Listed listed{waiting_, &waiting};
-  // Only the active window may send the browser to the front, and the sheet is not active yet when it
-  // appears.
-  if (!open_(page.url)) throw std::runtime_error("no browser opens the sign-in page");
+  const auto open = [&] {
+    if (!open_(page.url)) waiting.answer.fail(std::runtime_error("no browser opens the sign-in page"));
+  };
+  Held<> opening;
+  if (mustWait) {
+    opening = spawn([&]() -> Task<> {
+      co_await signedOut();
+      open();
+    });
+  } else {
+    // Only the active window may send the browser to the front, and the sheet is not active yet when it
+    // appears.
+    open();
+  }
   const Sheet sheet(
       {.parent = page.parent, .title = page.title, .content = notice(), .width = 420, .height = 360},
       [&] { waiting.answer.fail(WebSignInClosed()); });
@@ -50,24 +64,24 @@ void BrowserSignIn::openSignOut() {
   open_(signOut_->url);
 }
 
-/// A page that opened beside it could still find the former person.
-Task<> BrowserSignIn::finishSignOut() {
-  if (!signOut_) co_return;
-  // The browser would show the next page as soon as it can, and may still know the former person.
-  if (!network_.connected()) throw WebSignInUnreachable();
-  if (!signOut_->limit) openSignOut();
+bool BrowserSignIn::isSigningOut() const {
+  if (!signOut_ || signOut_->ended.settled()) return false;
+  return !signOut_->limit || Clock::system().now() < *signOut_->limit;
+}
+
+Task<> BrowserSignIn::signedOut() const {
   const auto wait = [](Completion<> ended) -> Task<> { co_await ended.wait(); };
   auto& clock = Clock::system();
   co_await outcome(within(clock, *signOut_->limit - clock.now(), wait(signOut_->ended)));
   co_await stopIfCancelled();
-  signOut_.reset();
 }
 
 bool BrowserSignIn::deliver(const std::string& address) {
   for (const Waiting* page : waiting_) {
     if (page->isAnswer(address)) return page->answer.resolve(address);
   }
-  return signOut_ && address.starts_with(signOut_->end) && signOut_->ended.resolve();
+  const bool isSignOut = signOut_ && address.starts_with(signOut_->end) && signOut_->ended.resolve();
+  return isSignOut && waiting_.empty();
 }
 
 }  // namespace velmor

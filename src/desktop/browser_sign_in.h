@@ -24,7 +24,8 @@ class BrowserSignIn : public WebSignIn {
   /// Without a network the page opens before the next one that is presented.
   void signOut(const std::string& url, const std::string& end) override;
 
-  /// Gives an opened address to the page that waits for it; says whether one did.
+  /// Gives an opened address to the page that waits for it; says whether the person comes back with it. After
+  /// a sign-out they stay in the browser if the next page opens there.
   bool deliver(const std::string& address);
 
  private:
@@ -41,7 +42,9 @@ class BrowserSignIn : public WebSignIn {
     std::optional<Clock::Instant> limit;
   };
   void openSignOut();
-  Task<> finishSignOut();
+  /// Whether a page that opened now could still find the former person.
+  bool isSigningOut() const;
+  Task<> signedOut() const;
 
   const NetworkState& network_;
   std::function<bool(const std::string&)> open_;

@@ -210,7 +210,12 @@ Task<> NativeCognitoAuthClient::updatePassword(std::string oldPassword, std::str
   configure(configuration);
   NativeAuthInputPolicy::validatePassword(oldPassword);
   NativeAuthInputPolicy::validatePassword(newPassword);
-  co_await askedForPassword(client_.updatePassword(oldPassword, newPassword));
+  try {
+    co_await askedForPassword(client_.updatePassword(oldPassword, newPassword));
+  } catch (const NativeAuthUIError& refusal) {
+    if (refusal.code() != "NotAuthorizedException") throw;
+    throw NativeAuthUIError("CurrentPasswordIncorrect");
+  }
 }
 
 Task<> NativeCognitoAuthClient::signOut(bool global) {

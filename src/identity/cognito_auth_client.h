@@ -46,6 +46,7 @@ class NativeCognitoAuthClient {
                               NativeCognitoConfiguration configuration);
   Task<> updatePassword(std::string oldPassword, std::string newPassword,
                         NativeCognitoConfiguration configuration);
+  Task<bool> hasPassword() { co_return co_await client_.hasPassword(); }
 
   /// Ends within a few seconds. Before the first set-up only the stored session is deleted.
   Task<> signOut(bool global = false);

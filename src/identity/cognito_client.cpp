@@ -167,6 +167,11 @@ Task<> CognitoClient::updatePassword(std::string oldPassword, std::string newPas
                                        {"ProposedPassword", newPassword}});
 }
 
+Task<bool> CognitoClient::hasPassword() {
+  const auto renewal = co_await session_.renewal();
+  co_return !renewal || !renewal->hosted;
+}
+
 Task<> CognitoClient::forget() {
   pending_.reset();
   renewing_.reset();

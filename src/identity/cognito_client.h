@@ -42,6 +42,7 @@ class CognitoClient : public IdentityClient {
   Task<> resetPassword(std::string username) override;
   Task<> confirmResetPassword(std::string username, std::string newPassword, std::string code) override;
   Task<> updatePassword(std::string oldPassword, std::string newPassword) override;
+  Task<bool> hasPassword() override;
 
   Task<> signOut(bool global) override;
   Task<> forget() override;

@@ -51,6 +51,8 @@ class IdentityClient {
   virtual Task<> resetPassword(std::string username) = 0;
   virtual Task<> confirmResetPassword(std::string username, std::string newPassword, std::string code) = 0;
   virtual Task<> updatePassword(std::string oldPassword, std::string newPassword) = 0;
+  /// Whether there is one to update: whoever signed in with Google or Apple has none here.
+  virtual Task<bool> hasPassword() = 0;
 
   /// Forgets the session, also in the person's own browser if it began there, then tells the provider for a
   /// few seconds at most. Throws if the session could not be deleted here or, when `global`, if the provider

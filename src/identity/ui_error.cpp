@@ -34,8 +34,10 @@ const char* textFor(std::string_view code) {
       {"UnsupportedChallenge",
        "This account requires an authentication method that is not yet supported in this app. Contact "
        "support."},
+      {"CurrentPasswordIncorrect", "The current password is incorrect."},
       {"PasswordUnconfirmed",
-       "No answer came. Your new password may hold already: try it before you change it again."},
+       "No answer came. Your new password may hold already. To find out, sign out if you are signed in, and "
+       "sign in with it."},
       {"PasswordsDiffer", "The passwords do not match."},
       {"AttributesMissing", "Fill in every field to continue."},
       {"ChallengeExpired", "This sign-in attempt has expired. Please sign in again."},

@@ -145,6 +145,16 @@ TEST_F(Program, GivesALinkToAnEarlierVersionThatStillRuns) {
   EXPECT_TRUE(opened.starts_with("velmorlaw://library"));
 }
 
+TEST_F(Program, IsNotStartedByABrowserThatHasSignedSomebodyOut) {
+  EXPECT_EQ(exitCode(launch("velmorlaw://signout")), 0);
+  const auto program = launch();
+  runUntil([&] { return !run().empty(); });
+  quit();
+  call("law.velmor.desktop", "/law/velmor/desktop", "org.freedesktop.Application", "Open",
+       g_variant_new_parsed("(['velmorlaw://signout'], @a{sv} {})"));
+  EXPECT_EQ(exitCode(program), 0);
+}
+
 TEST_F(Program, StartsAnewForALaunchThatComesWhileItQuits) {
   const auto program = launch();
   runUntil([&] { return !run().empty(); });

@@ -131,6 +131,18 @@ TEST_F(AuthenticationViewTest, CanBeUsedAgainAtOnceAfterAFailure) {
   EXPECT_EQ(services.asked(), "signIn ada@firm.test wrong");
 }
 
+TEST_F(AuthenticationViewTest, LeadsToTheEntryThatWasRefused) {
+  flow->go(changePassword);
+  for (const char* entry : {"current-password", "password", "confirm-password"}) form.type(entry, "secret");
+  for (const auto& [refusal, entry] : {std::pair("InvalidPasswordException", "password"),
+                                       {"CurrentPasswordIncorrect", "current-password"},
+                                       {"TooManyRequestsException", "confirm-password"}}) {
+    form.pressReturnIn("confirm-password");
+    services.fail(NativeAuthUIError(refusal));
+    EXPECT_EQ(focus(), entry);
+  }
+}
+
 TEST_F(AuthenticationViewTest, BringsAMessageIntoASmallWindow) {
   gtk_window_set_default_size(window.get(), 850, 600);
   runUntil([&] { return gtk_widget_get_height(view->widget()) < 600; });

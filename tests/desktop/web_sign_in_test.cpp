@@ -22,6 +22,7 @@ constexpr auto kLoginPage = "https://auth.velmor.test/login";
 class WebSignInTest : public testing::Test {
  protected:
   static bool always(const std::string&) { return true; }
+  static bool isMine(const std::string& address) { return address.ends_with("state=mine"); }
   Running<std::string> present(WebSignIn& sign_in, std::string url,
                                std::function<bool(const std::string&)> isAnswer = always) {
     return spawn([&sign_in, page = WebSignIn::Page{std::move(url), parent_.window(), std::move(isAnswer)}]()
@@ -127,7 +128,6 @@ TEST_F(WebSignInTest, TheBrowsersAnswerComesBackAsAnOpenedAddress) {
   });
   EXPECT_FALSE(browser.deliver("velmorlaw://callback?state=mine"));
 
-  const auto isMine = [](const std::string& address) { return address.ends_with("state=mine"); };
   const auto page = present(browser, kLoginPage, isMine);
   runUntil([&] { return !opened.empty(); });
   EXPECT_EQ(opened, std::vector<std::string>{kLoginPage});
@@ -160,10 +160,14 @@ TEST_F(WebSignInTest, TheBrowserForgetsTheFormerPersonBeforeItMeetsTheNext) {
     EXPECT_EQ(opened.size(), connected ? 1 : 0);
     if (!connected) EXPECT_THROW(end(present(browser, kLoginPage)), WebSignInUnreachable);
     connection.set(true);
-    const auto page = present(browser, kLoginPage);
+    // Nobody must wait for the browser without a way out.
+    const auto closed = present(browser, kLoginPage, isMine);
+    parent_.pressEscape();
+    EXPECT_THROW(end(closed), WebSignInClosed);
+    const auto page = present(browser, kLoginPage, isMine);
     runReady();
     EXPECT_EQ(opened, Pages{kSignOutPage});
-    EXPECT_TRUE(browser.deliver("velmorlaw://signout"));
+    EXPECT_FALSE(browser.deliver("velmorlaw://signout"));  // The person stays there for the next page.
     runUntil([&] { return opened == Pages{kSignOutPage, kLoginPage}; });
     parent_.pressEscape();
     EXPECT_THROW(end(page), WebSignInClosed);

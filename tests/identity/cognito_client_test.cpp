@@ -349,7 +349,7 @@ TEST_F(CognitoClientTest, PasswordsCanBeForgottenAndChanged) {
   EXPECT_EQ(signIn("ada@example.test", "Second-Pass-2"), std::nullopt);
 
   EXPECT_EQ(fault(auth.updatePassword("Wrong-Pass-1", "Third-Pass-3", configuration_)),
-            "NotAuthorizedException");
+            "CurrentPasswordIncorrect");
   for (const Json& answer : {Json{{"drop", true}}, Json{{"status", 504}, {"body", "Gateway time-out"}}}) {
     next("*/ChangePassword", answer);
     EXPECT_EQ(fault(auth.updatePassword("Second-Pass-2", "Third-Pass-3", configuration_)),

@@ -94,9 +94,7 @@ TEST_F(Settings, BeginAtTheSectionThatWasAskedFor) {
 }
 
 TEST_F(Settings, SayThatAFailedSignInEndedTheSession) {
-  press("Account");
-  press("Change password…");
-  press("Back to sign in");
+  ask("VelmorAuth", "present");
   type("Email", "ada@example.test");
   type("Password", "Wrong-Pass-1");
   press("Sign in");

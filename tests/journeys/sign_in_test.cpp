@@ -98,4 +98,20 @@ TEST_F(SignIn, LeadsThroughAProvidersPage) {
   press("Continue with Google");
   sheet().runInPage("Sign in with Google", "document.getElementById('continue').click()");
   reads("Signed in");
+  ask("VelmorAuth", "present", "{mode: 'changePassword'}");
+  sees("Your password belongs to Google or Apple.");
+}
+
+TEST_F(SignIn, LeavesAClosedProgramAloneOnceTheBrowserHasSignedOut) {
+  googleInBrowser = true;
+  start();
+  press("Continue with Google");
+  openWithProgram(signInInBrowser());
+  reads("Signed in");
+  signOut();
+  runUntil([&] { return opened.size() == 2; });
+  closeWindow();
+  start("velmorlaw://signout");
+  runReady();
+  EXPECT_FALSE(gtk_widget_get_visible(GTK_WIDGET(sheet().window().get())));
 }

@@ -70,6 +70,7 @@ class PlayedIdentityClient : public IdentityClient {
   }
 
   Task<> updatePassword(std::string, std::string) override { co_await answer("updatePassword"); }
+  Task<bool> hasPassword() override { co_return true; }
   Task<> signOut(bool global) override {
     user.reset();
     co_await answer(global ? "signOutEverywhere" : "signOut");

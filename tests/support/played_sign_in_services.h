@@ -50,6 +50,7 @@ class PlayedSignInServices : public SignInServices {
   Task<NativeSessionSnapshot> changePassword(std::string before, std::string after) override {
     co_return co_await reply<NativeSessionSnapshot>("changePassword " + before + " " + after);
   }
+  Task<bool> hasPassword() override { co_return true; }
   Task<bool> signUp(std::string email, std::string password, std::string name) override {
     co_return co_await reply<bool>("signUp " + email + " " + password + " " + name);
   }
