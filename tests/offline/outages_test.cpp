@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <atomic>
+#include <latch>
+#include <memory>
 #include <random>
+#include <thread>
 
 #include "content/content_world.h"
 #include "core/record_json.h"
@@ -84,10 +87,17 @@ class Outages : public testing::Test, protected ContentWorld {
     auto before = transport.requests.size();
     for (int quiet = 0; quiet < kStepsOfADownload; ++quiet) {
       await(disk.run([](OfflineVault&) {}));
-      await(onWorker([] {}));
+      awaitWorkers();
       runReady();
       if (std::exchange(before, transport.requests.size()) != transport.requests.size()) quiet = 0;
     }
+  }
+  /// Until they have done all that they were given: a slow disk holds up one while the others go on.
+  static void awaitWorkers() {
+    const auto threads = std::max(2U, std::thread::hardware_concurrency());
+    const auto all = std::make_shared<std::latch>(threads);
+    for (auto i = threads; i > 0; --i) WorkerPool::shared().add([all] { all->arrive_and_wait(); });
+    all->wait();
   }
   std::ptrdiff_t count(OfflineJob::State state) {
     const auto status = await(disk.run([](OfflineVault& opened) { return opened.status(); }));
