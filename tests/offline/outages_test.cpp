@@ -20,6 +20,10 @@ namespace {
 
 class CountingFiles : public Files {
  public:
+  OpenFile create(const std::filesystem::path& path) override {
+    if (isAway) throw std::system_error(EIO, std::generic_category());
+    return Files::create(path);
+  }
   void write(const OpenFile& file, ByteView bytes) override {
     written += bytes.size();
     Files::write(file, bytes);
@@ -29,6 +33,7 @@ class CountingFiles : public Files {
   }
   std::atomic<std::size_t> written = 0;
   std::atomic<bool> isFull = false;
+  std::atomic<bool> isAway = false;
 };
 
 /// Documents that wait while nobody gives them, on a clock that the test turns.
@@ -182,13 +187,25 @@ TEST_F(Outages, OfRoomEndByThemselves) {
   const auto requests = transport.requests.size();
   const auto written = files.written.load();
   pass(1h);
-  EXPECT_LE(transport.requests.size() - requests, 250U);
+  EXPECT_EQ(transport.requests.size(), requests);
   EXPECT_EQ(files.written, written);
   EXPECT_EQ(count(OfflineJob::State::paused), kDocuments);
   const auto status = await(disk.run([](OfflineVault& opened) { return opened.status(); }));
   EXPECT_EQ(status.jobs.front().error, OfflineError::diskFull().text());
 
   files.isFull = false;
+  pass(1min);
+  runUntil([&] { return complete() == kDocuments; });
+}
+
+TEST_F(Outages, OfTheDiskEndByThemselves) {
+  constexpr int kDocuments = 50;
+  answerWith(200);
+  save(kDocuments);
+  files.isAway = true;
+  pass(10s);
+  EXPECT_LT(complete(), kDocuments);
+  files.isAway = false;
   pass(1min);
   runUntil([&] { return complete() == kDocuments; });
 }
