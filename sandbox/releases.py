@@ -52,26 +52,26 @@ class Releases:
                     serialization.Encoding.PEM).decode(), "downloadHost": self.host, "appIdPrefix": "SANDBOX000",
                 "bridgeVersion": BRIDGE, "capabilities": []}
 
-    def offer(self, *, web=WEB, blank=False, catalog=None):
-        """Makes a release of the folder and offers it in place of the one before: its id. A blank one shows nothing
-        and never confirms its start. `catalog` replaces fields of the catalog before it is signed."""
+    def offer(self, *, web=WEB, blank=False, beside=False, target=None, catalog=None):
+        """Makes a release of the folder and offers it in place of the earlier ones, or before them: its id. A blank one
+        shows nothing and never confirms its start. `target` and `catalog` replace fields of what is signed."""
         with tempfile.TemporaryDirectory() as folder:
             source, build = pathlib.Path(folder, "source"), pathlib.Path(folder, "build")
             shutil.copytree(web, source)
             if blank:
                 (source / "index.html").write_text("<!doctype html><title>Velmor.Law</title>", encoding="utf-8")
             runpy.run_path(str(WEB / "pack.py"))["pack"](source, build, self._configuration)
-            archive, target = pack(build)
-        target["signatureBase64"] = self._sign(archive)
+            archive, made = pack(build)
+        made |= {"signatureBase64": self._sign(archive), **(target or {})}
         self._archives.mkdir(exist_ok=True)
-        (self._archives / target["releaseId"]).write_bytes(archive)
-        self._data["targets"] = [target]
+        (self._archives / made["releaseId"]).write_bytes(archive)
+        self._data["targets"] = [made] + (self._data["targets"] if beside else [])
         self._data["sequence"] += 1
         self._data["catalog"] = self._signed({
             "schemaVersion": 2, "appId": "law.velmor.app", "environment": ENVIRONMENT, "channel": CHANNEL,
             "sequence": self._data["sequence"], "issuedAt": now(), "targets": self._data["targets"],
             **(catalog or {})})
-        return target["releaseId"]
+        return made["releaseId"]
 
     def catalog(self):
         """A service always has a release."""

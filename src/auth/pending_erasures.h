@@ -16,7 +16,7 @@ class PendingErasures {
   /// `remove` takes away what is left of the owner with that digest.
   PendingErasures(Preferences& preferences, AsyncFunction<void(std::string digest)> remove);
 
-  bool contains(const std::string& digest) const { return digests_.contains(digest); }
+  bool contains(const std::string& digest) const { return all().contains(digest); }
   /// Fails when the next launch will not know of it. It is pending all the same.
   Task<> add(std::string digest);
 
@@ -26,9 +26,11 @@ class PendingErasures {
   Task<> finishAll();
 
  private:
+  std::set<std::string> all() const;
+
   Preferences& preferences_;
   AsyncFunction<void(std::string)> remove_;
-  std::set<std::string> digests_;
+  std::set<std::string> added_;  // In this run. The file may lack them.
   Turns turns_;
 };
 

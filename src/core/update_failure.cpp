@@ -36,6 +36,8 @@ constexpr std::array kRows = {
     Row{Kind::replay, "replay", kGeneric},
     Row{Kind::expired, "expired", kUnfinished},
     Row{Kind::incompatible, "incompatible", "There is no update for this version of the application."},
+    Row{Kind::outdated, "outdated",
+        "The latest update needs a newer version of Velmor.Law. Install that first."},
     Row{Kind::capacity, "capacity", "There is not enough space to download the application update."},
     Row{Kind::corruptArchive, "corruptArchive", kGeneric},
     Row{Kind::unsafePath, "unsafePath", kGeneric},

@@ -28,6 +28,7 @@ class UpdateFailure : public Failure {
     replay,
     expired,
     incompatible,
+    outdated,  // Only a newer version of the program can run the update.
     capacity,
     corruptArchive,
     unsafePath,

@@ -68,7 +68,8 @@ std::optional<Reason> reasonFor(const std::exception_ptr& failure, Host host) {
   } catch (const NativeAuthFailure& error) {
     return Reason{State::interrupted, error.text(), endAfter(host, kNoAnswer)};
   } catch (const std::system_error& error) {
-    return Reason{State::failed, error.code().message()};
+    // Folders may lie on a server or an outside disk, which can be away for a moment.
+    return Reason{State::interrupted, error.code().message(), DownloadEnd::busy};
   } catch (...) {
     return Reason{State::failed, "The download could not be completed."};
   }
@@ -100,7 +101,7 @@ DownloadEnd downloadEndOf(const std::exception_ptr& failure) {
 
 Task<DownloadEnd> DownloadRun::run(OfflineJob job, OfflineAccount account, std::function<void()> heard) {
   const int breaks = breaks_;
-  const auto manifest = co_await outcome(withinCapacity(http_.fetchManifest(job.resource, account)));
+  const auto manifest = co_await outcome(withinCapacity(manifestFor(job, account)));
   heard();
   const auto end = co_await outcome(
       whileCurrent(accounts_, account, withinCapacity(download(job, manifest, account, heard))));
@@ -126,6 +127,14 @@ Task<DownloadEnd> DownloadRun::run(OfflineJob job, OfflineAccount account, std::
     });
   });
   co_return reason ? reason->end : DownloadEnd::other;
+}
+
+Task<DownloadRun::Manifest> DownloadRun::manifestFor(OfflineJob job, OfflineAccount account) {
+  // Nobody need be asked for what there is no room for.
+  if (job.state == State::paused) {
+    co_await vault_.run([&](OfflineVault& vault) { vault.requireRoom(job.id, account); });
+  }
+  co_return co_await http_.fetchManifest(job.resource, account);
 }
 
 Task<bool> DownloadRun::download(OfflineJob job, Outcome<Manifest> fetched, OfflineAccount account,

@@ -28,6 +28,7 @@ class DownloadRun {
 
  private:
   using Manifest = std::shared_ptr<const ContentManifest>;
+  Task<Manifest> manifestFor(OfflineJob job, OfflineAccount account);
   /// Gives whether anything had to be downloaded.
   Task<bool> download(OfflineJob job, Outcome<Manifest> fetched, OfflineAccount account,
                       std::function<void()> heard);

@@ -3,6 +3,7 @@
 #include <system_error>
 #include <utility>
 
+#include "core/outcome.h"
 #include "platform/files.h"
 
 namespace velmor {
@@ -17,7 +18,9 @@ Json read(const std::filesystem::path& file) {
 
 }  // namespace
 
-Preferences::Preferences(std::filesystem::path file) : file_(std::move(file)) {
+Preferences::Preferences(std::filesystem::path file) : file_(std::move(file)) { refresh(); }
+
+void Preferences::refresh() {
   if (!std::filesystem::exists(file_)) return;
   try {
     values_ = read(file_);
@@ -30,12 +33,18 @@ Preferences::Preferences(std::filesystem::path file) : file_(std::move(file)) {
   }
 }
 
-std::optional<std::string> Preferences::text(const std::string& key) const {
-  return optionalText(values_, key.c_str());
+const Json& Preferences::latest() {
+  // While it is missing, or can't be read, what is known counts.
+  attempt([this] { values_ = read(file_); });
+  return values_;
 }
 
-std::optional<std::vector<std::string>> Preferences::texts(const std::string& key) const {
-  const auto found = values_.find(key);
+std::optional<std::string> Preferences::text(const std::string& key) {
+  return optionalText(latest(), key.c_str());
+}
+
+std::optional<std::vector<std::string>> Preferences::texts(const std::string& key) {
+  const auto found = latest().find(key);
   if (found == values_.end() || !found->is_array()) return std::nullopt;
   std::vector<std::string> texts;
   for (const auto& item : *found) {
@@ -45,21 +54,23 @@ std::optional<std::vector<std::string>> Preferences::texts(const std::string& ke
   return texts;
 }
 
-std::set<std::string> Preferences::textsUnder(const std::string& beginning) const {
+std::set<std::string> Preferences::textsUnder(const std::string& beginning) {
   std::set<std::string> texts;
-  for (const auto& [key, value] : values_.items()) {
+  for (const auto& [key, value] : latest().items()) {
     if (key.starts_with(beginning) && value.is_string()) texts.insert(value);
   }
   return texts;
 }
 
 void Preferences::set(const std::string& key, Json value) {
+  refresh();
   auto values = values_;
   values[key] = std::move(value);
   replace(std::move(values));
 }
 
 void Preferences::remove(const std::string& key) {
+  refresh();
   auto values = values_;
   if (values.erase(key) > 0) replace(std::move(values));
 }

@@ -90,16 +90,22 @@ Task<std::optional<UpdateTarget>> UpdateCheck::newerTarget() {
   co_await acceptSequence(with_.keychain, catalog.sequence, verified.payloadHash,
                           configuration.environment + "-" + configuration.channel);
 
-  const auto target = std::ranges::find_if(catalog.targets, [&](const UpdateTarget& each) {
-    return each.isCompatible(buildNumber(nativeBuild_), configuration);
-  });
+  const auto build = buildNumber(nativeBuild_);
+  const auto fits = [&](const UpdateTarget& each) { return each.isCompatible(build, configuration); };
+  const auto target = std::ranges::find_if(catalog.targets, fits);
   const auto& state = with_.ledger.state();
-  const bool isOffered = target != catalog.targets.end();
-  // The service has taken it back, or has a newer one.
-  if (state.staged && !(isOffered && target->releaseId == state.staged)) {
+  const bool isStillOffered = std::ranges::any_of(catalog.targets, [&](const UpdateTarget& each) {
+    return each.releaseId == state.staged && fits(each);
+  });
+  // A newer one takes its place only once it is here.
+  if (state.staged && (!isStillOffered || target->releaseId == activeRelease_)) {
     co_await with_.ledger.change(&UpdateLaunchPolicy::unstage);
   }
-  require(isOffered, UpdateFailure::Kind::incompatible);
+  if (target == catalog.targets.end()) {
+    const bool isTooOld = std::ranges::any_of(
+        catalog.targets, [build](const UpdateTarget& each) { return each.minNativeBuild > build; });
+    throw UpdateFailure(isTooOld ? UpdateFailure::Kind::outdated : UpdateFailure::Kind::incompatible);
+  }
   require(std::ranges::count(state.blocked, target->releaseId) == 0, UpdateFailure::Kind::startupFailed);
   if (target->releaseId == activeRelease_ || target->releaseId == state.staged) co_return std::nullopt;
   co_return *target;

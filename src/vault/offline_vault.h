@@ -117,6 +117,9 @@ class OfflineVault {
     ContentManifest manifest;
     std::filesystem::path folder;
   };
+  /// Throws `OfflineError::capacity` unless there is room, evicting if need be, for what the job needed the
+  /// last time.
+  void requireRoom(const std::string& jobId, const OfflineAccount& account);
   /// Starts the download of a manifest that was fetched for the job: reserves its bytes, evicting if need be.
   /// Gives none when nothing is to be downloaded now: the saved copy is current and whole, which completes
   /// the job and is left to `saveKept`, or the job meanwhile covers other orders of its court matter, which

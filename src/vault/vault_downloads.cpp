@@ -36,6 +36,11 @@ bool wantsOtherOrders(const OfflineJob& job, const OfflineJob& fetched) {
 
 }  // namespace
 
+void OfflineVault::requireRoom(const std::string& jobId, const OfflineAccount& account) {
+  openFor(account);
+  makeRoom(requireJob(jobId).totalBytes);
+}
+
 std::optional<OfflineVault::Staging> OfflineVault::beginDownload(const OfflineJob& job,
                                                                  const ContentManifest& manifest,
                                                                  const OfflineAccount& account) {
@@ -76,12 +81,13 @@ OfflineVault::Staging OfflineVault::stage(OfflineJob& job, const ContentManifest
   }
   discardStaging(job.id, account);
   const auto bytes = manifest.estimatedSealedBytes();
+  // Known also while there is no room, for `requireRoom`.
+  job.totalAssets = static_cast<std::int64_t>(manifest.assets.size());
+  job.totalBytes = manifest.totalBytes();
   makeRoom(bytes);
   auto folder = folder_.pathOf(account, stagingOf(account, job.id));
   folder_.createEmptyFolder(folder);
   reservations_[job.id] = bytes;
-  job.totalAssets = static_cast<std::int64_t>(manifest.assets.size());
-  job.totalBytes = manifest.totalBytes();
   change(job, {.state = OfflineJob::State::downloading, .completedAssets = 0, .completedBytes = 0},
          clock_.date());
   announce(job);

@@ -131,6 +131,17 @@ TEST_F(AuthSignOut, AnErasureCutShortIsFinishedByTheNextLaunch) {
   EXPECT_TRUE(removedAccounts.empty());
 }
 
+TEST_F(AuthSignOut, AnErasureIsFinishedAlsoIfTheLaunchDidNotFindTheList) {
+  preferences->set("law.velmor.auth.pendingErasure.v1", Json::array({anna}));
+  const auto file = folder.path() / "preferences.json", away = folder.path() / "away.json";
+  rename(file, away);
+  launch();
+  runReady();
+  rename(away, file);
+  await(service->eraseAccount("bert"));
+  EXPECT_EQ(removedAccounts, (std::set{anna, sha256Hex("bert")}));
+}
+
 TEST_F(AuthSignOut, AnErasedOwnerWhoReturnsStartsAfresh) {
   removalFails = true;
   await(service->eraseAccount("anna"));

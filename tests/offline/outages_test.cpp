@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <atomic>
+#include <latch>
+#include <memory>
 #include <random>
+#include <thread>
 
 #include "content/content_world.h"
 #include "core/record_json.h"
@@ -17,6 +20,10 @@ namespace {
 
 class CountingFiles : public Files {
  public:
+  OpenFile create(const std::filesystem::path& path) override {
+    if (isAway) throw std::system_error(EIO, std::generic_category());
+    return Files::create(path);
+  }
   void write(const OpenFile& file, ByteView bytes) override {
     written += bytes.size();
     Files::write(file, bytes);
@@ -26,6 +33,7 @@ class CountingFiles : public Files {
   }
   std::atomic<std::size_t> written = 0;
   std::atomic<bool> isFull = false;
+  std::atomic<bool> isAway = false;
 };
 
 /// Documents that wait while nobody gives them, on a clock that the test turns.
@@ -84,10 +92,17 @@ class Outages : public testing::Test, protected ContentWorld {
     auto before = transport.requests.size();
     for (int quiet = 0; quiet < kStepsOfADownload; ++quiet) {
       await(disk.run([](OfflineVault&) {}));
-      await(onWorker([] {}));
+      awaitWorkers();
       runReady();
       if (std::exchange(before, transport.requests.size()) != transport.requests.size()) quiet = 0;
     }
+  }
+  /// Until they have done all that they were given: a slow disk holds up one while the others go on.
+  static void awaitWorkers() {
+    const auto threads = std::max(2U, std::thread::hardware_concurrency());
+    const auto all = std::make_shared<std::latch>(threads);
+    for (auto i = threads; i > 0; --i) WorkerPool::shared().add([all] { all->arrive_and_wait(); });
+    all->wait();
   }
   std::ptrdiff_t count(OfflineJob::State state) {
     const auto status = await(disk.run([](OfflineVault& opened) { return opened.status(); }));
@@ -172,13 +187,25 @@ TEST_F(Outages, OfRoomEndByThemselves) {
   const auto requests = transport.requests.size();
   const auto written = files.written.load();
   pass(1h);
-  EXPECT_LE(transport.requests.size() - requests, 250U);
+  EXPECT_EQ(transport.requests.size(), requests);
   EXPECT_EQ(files.written, written);
   EXPECT_EQ(count(OfflineJob::State::paused), kDocuments);
   const auto status = await(disk.run([](OfflineVault& opened) { return opened.status(); }));
   EXPECT_EQ(status.jobs.front().error, OfflineError::diskFull().text());
 
   files.isFull = false;
+  pass(1min);
+  runUntil([&] { return complete() == kDocuments; });
+}
+
+TEST_F(Outages, OfTheDiskEndByThemselves) {
+  constexpr int kDocuments = 50;
+  answerWith(200);
+  save(kDocuments);
+  files.isAway = true;
+  pass(10s);
+  EXPECT_LT(complete(), kDocuments);
+  files.isAway = false;
   pass(1min);
   runUntil([&] { return complete() == kDocuments; });
 }

@@ -26,7 +26,7 @@ TEST(Preferences, LastAndTreatOtherTypesAsAbsent) {
     preferences.set("gone", "x");
     preferences.remove("gone");
   }
-  const Preferences preferences(file);
+  Preferences preferences(file);
   EXPECT_EQ(preferences.text("name"), "Zoë");
   EXPECT_EQ(preferences.texts("list"), (Texts{"a", "b"}));
   for (const auto* key : {"list", "mixed", "gone"}) EXPECT_EQ(preferences.text(key), std::nullopt) << key;
@@ -52,4 +52,26 @@ TEST(Preferences, StayAsTheyWereWhenTheyCannotBeWritten) {
   std::filesystem::remove_all(folder.path() / "data");
   EXPECT_THROW(preferences.set("a", "new"), std::system_error);
   EXPECT_EQ(preferences.text("a"), "old");
+}
+
+TEST(Preferences, CountAsTheyStandInTheFile) {
+  const TemporaryFolder folder;
+  const auto file = folder.path() / "preferences.json";
+  const auto away = folder.path() / "away.json";
+  Preferences(file).set("a", "old");
+  rename(file, away);
+  Preferences preferences(file);
+  EXPECT_EQ(preferences.text("a"), std::nullopt);
+  rename(away, file);
+  preferences.set("b", "new");
+  EXPECT_EQ(preferences.text("a"), "old");
+  Preferences(file).set("a", "of another");
+  EXPECT_EQ(preferences.text("a"), "of another");
+
+  // Nobody can read a link to itself.
+  rename(file, away);
+  create_symlink(file, file);
+  EXPECT_EQ(preferences.text("a"), "of another");
+  EXPECT_THROW(preferences.set("b", "lost"), std::system_error);
+  EXPECT_TRUE(is_symlink(file));
 }

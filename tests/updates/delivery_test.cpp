@@ -155,13 +155,23 @@ TEST_F(Delivery, StartsOnlyWhatTheServiceStillOffers) {
   begin();
   EXPECT_EQ(process->open(), good);
 
-  release("outdated");
-  EXPECT_EQ(process->check().at("state"), "staged");
-  release("newer");
-  sandbox.ask("POST", "/failures", {{"at", kStore}, {"drop", true}});
-  EXPECT_EQ(process->check().at("reason"), "transient");
-  begin();
-  EXPECT_EQ(process->open(), good);
+  for (const bool isStillOffered : {false, true}) {
+    const auto earlier = release("earlier");
+    EXPECT_EQ(process->check().at("state"), "staged");
+    release("newer", {{"beside", isStillOffered}});
+    sandbox.ask("POST", "/failures", {{"at", kStore}, {"drop", true}});
+    EXPECT_EQ(process->check().at("reason"), "transient");
+    sandbox.ask("DELETE", "/failures");
+    begin();
+    EXPECT_EQ(process->open(), isStillOffered ? earlier : good);
+  }
+}
+
+TEST_F(Delivery, SaysThatTheProgramIsTooOld) {
+  release("newer", {{"target", {{"minNativeBuild", 8}}}});
+  EXPECT_EQ(process->check().at("reason"), "outdated");
+  release("older", {{"target", {{"maxNativeBuild", 6}}}});
+  EXPECT_EQ(process->check().at("reason"), "incompatible");
 }
 
 TEST_F(Delivery, ReturnsToTheBuildInsideWhenAnApplicationUpdateBreaksTheLastGoodOne) {

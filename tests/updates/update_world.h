@@ -129,10 +129,11 @@ class UpdateWorld : public testing::Test {
     process.release();
   }
 
-  /// Offers a release of a page with this text.
-  std::string release(const std::string& text) {
+  /// Offers a release of a page with this text; `how` is for the sandbox.
+  std::string release(const std::string& text, Json how = Json::object()) {
     web.write("index.html", "<!doctype html>" + text);
-    return sandbox.ask("POST", "/releases", {{"web", web.path().string()}}).at("releaseId");
+    how["web"] = web.path().string();
+    return sandbox.ask("POST", "/releases", how).at("releaseId");
   }
   /// Brings a release all the way to a good one.
   std::string prove(const std::string& text) {
