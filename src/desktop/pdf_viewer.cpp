@@ -9,8 +9,15 @@ constexpr auto kHiddenTools =
     "#editorModeButtons, #editorModeSeparator, #secondaryOpenFile { display: none !important; }";
 
 constexpr auto kSettings = R"(
-  // The viewer would make functions of what a document says about its fonts, and that can be any script.
-  addEventListener('webviewerloaded', () => PDFViewerApplicationOptions.set('isEvalSupported', false));
+  addEventListener('webviewerloaded', ({detail: {source: viewer}}) => {
+    // It would make functions of what a document says about its fonts, and that can be any script.
+    viewer.PDFViewerApplicationOptions.set('isEvalSupported', false);
+    // It would show an attached PDF in another window, and none may open. So that is saved as all others are.
+    viewer.PDFViewerApplication.initializedPromise.then(() => {
+      const files = viewer.PDFViewerApplication.downloadManager;
+      files.openOrDownloadData = (data, name) => files.downloadData(data, name, '');
+    });
+  });
   // The library keeps Ctrl+F for a program with a search of its own.
   addEventListener('keydown', () => { PDFViewerApplication.supportsIntegratedFind = false; }, true);
 )";

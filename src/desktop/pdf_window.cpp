@@ -1,5 +1,6 @@
 #include "desktop/pdf_window.h"
 
+#include <optional>
 #include <string_view>
 #include <utility>
 
@@ -150,7 +151,7 @@ void PdfWindow::download(WebKitDownload* download) {
   if (download_ || !url.starts_with(kMadeByViewer)) return webkit_download_cancel(download);
   download_ = Ref<WebKitDownload>::keep(download);
   const TransitFile file(setup_.transitFolder, "velmor-share-");
-  const auto attachment = std::make_shared<std::string>();  // Its name, if it is one.
+  const auto attachment = std::make_shared<std::optional<std::string>>();  // Its name, if it is one.
   signals_.on<gboolean(WebKitDownload*, const char*)>(
       download, "decide-destination", [file, attachment](auto* begun, const char* name) {
         // The viewer knows a type only for its own copy of the document.
@@ -161,7 +162,7 @@ void PdfWindow::download(WebKitDownload* download) {
       });
   signals_.on<void(WebKitDownload*)>(download, "finished", [this, file, attachment](auto*) {
     download_ = {};
-    attachment->empty() ? setup_.onSave(file) : setup_.onSaveAttachment(file, *attachment);
+    *attachment ? setup_.onSaveAttachment(file, **attachment) : setup_.onSave(file);
   });
 }
 

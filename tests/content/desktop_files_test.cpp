@@ -44,7 +44,7 @@ class SavedDocuments : public testing::Test, protected ContentWorld {
         WEBKIT_WEB_VIEW(findWidget(GTK_WIDGET(window), [](auto* each) { return WEBKIT_IS_WEB_VIEW(each); })));
   }
 
-  /// A preview in which the person has ticked a box. A table is attached to it.
+  /// A preview in which the person has ticked a box. Another PDF is attached to it.
   SheetOver fillIn() {
     const auto viewer = preview(pdfSaying(
         "Agreed",
@@ -54,8 +54,8 @@ class SavedDocuments : public testing::Test, protected ContentWorld {
              "/AP <</N <</Yes 7 0 R /Off 7 0 R>>>>>>",
              "<</Type /XObject /Subtype /Form /BBox [0 0 20 20] /Length 0>>\nstream\n\nendstream",
              "<</Type /Annot /Subtype /FileAttachment /Rect [72 500 92 520] "
-             "/FS <</Type /Filespec /F (figures.xlsx) /EF <</F 9 0 R>>>>>>",
-             "<</Length 5>>\nstream\ntable\nendstream"}}));
+             "/FS <</Type /Filespec /F (annex.pdf) /EF <</F 9 0 R>>>>>>",
+             "<</Length 5>>\nstream\nannex\nendstream"}}));
     viewer.click(".annotationLayer input");
     runUntil([&] { return files.hasUnsaved(); });
     return SheetOver(shown());
@@ -144,13 +144,13 @@ TEST_F(SavedDocuments, KeepWhatWasFilledInWhenOnlyAnAttachmentIsSaved) {
   PdfViewer(viewIn(form.window().get()).get()).click("#attachmentsView a");
   runUntil([&] { return form.sheet() != nullptr; });
   auto* dialog = GTK_FILE_CHOOSER(form.sheet());
-  EXPECT_STREQ(GText(gtk_file_chooser_get_current_name(dialog)).get(), "figures.xlsx");
-  const auto table = folder.path() / "figures.xlsx";
-  gtk_file_chooser_set_current_name(dialog, table.c_str());
+  EXPECT_STREQ(GText(gtk_file_chooser_get_current_name(dialog)).get(), "annex.pdf");
+  const auto annex = folder.path() / "annex.pdf";
+  gtk_file_chooser_set_current_name(dialog, annex.c_str());
   gtk_dialog_response(GTK_DIALOG(dialog), GTK_RESPONSE_ACCEPT);
-  runUntil([&] { return std::filesystem::exists(table); });
+  runUntil([&] { return std::filesystem::exists(annex); });
   await(Clock::system().sleep(std::chrono::milliseconds(200)));
-  EXPECT_EQ(textOf(readFile(table, 100)), "table");
+  EXPECT_EQ(textOf(readFile(annex, 100)), "annex");
   EXPECT_TRUE(files.hasUnsaved());
 }
 
