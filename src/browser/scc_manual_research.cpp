@@ -13,7 +13,7 @@
 namespace velmor {
 namespace {
 
-constexpr auto kNoResults = "SCC found no matching document.";
+constexpr auto kNoResults = "SCC found no matching judgement.";
 /// In place of the words that a person searched for on the site itself: the site doesn't tell them.
 constexpr auto kUnknownWords = "SCC results";
 
@@ -84,7 +84,7 @@ Task<> SCCManualResearch::search(std::string query, Json options, OfflineAccount
   co_await save(found, query, manual.holder());
   if (hasNoResults(found)) {
     // The person may come back when the field holds the next words, and those may well be found.
-    with_.window.say("Your search for “" + query + "” found no matching document" +
+    with_.window.say("Your search for “" + query + "” found no matching judgement" +
                      (isNarrowed(request) ? " with the options that you chose." : "."));
   } else {
     with_.window.sayOf(query, outcomeOf(found));

@@ -117,7 +117,7 @@ void addResults(Texts& sections, const Json& capture) {
   } else if (is(capture, "found", false)) {
     sections.emplace_back("SCC opened no judgement for this citation.");
   } else if (isEmptyList(capture, "items")) {
-    sections.emplace_back("SCC found no matching document.");
+    sections.emplace_back("SCC found no matching judgement.");
   }
 }
 

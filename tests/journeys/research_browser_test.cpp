@@ -201,7 +201,7 @@ TEST_F(ResearchBrowser, SearchesForWhatTheOptionsSay) {
   press("Save PDF");
   sees("Open the judgement full screen on SCC before saving its PDF.");
   press("Search");
-  sees("Your search for “zeppelin” found no matching document with the options that you chose.");
+  sees("Your search for “zeppelin” found no matching judgement with the options that you chose.");
 
   // What was searched for on the site itself isn't what the field says.
   pressOnSite("Keyword Search");

@@ -67,7 +67,7 @@ SCC source)"},
      "1. C\n\nS\n\np\n\nc\n\n2. T\n\nC\n\n3. Result 3\n\nt"},
     {R"({"resultConsolidation": {}, "results": {"matches": [{"title": "unread"}]}, "preview": "P"})", "P"},
     {R"({"source": "scc", "items": [], "resultConsolidation": {"matches": []}, "warnings": []})",
-     "SCC found no matching document."},
+     "SCC found no matching judgement."},
     {R"({"matches": [{"title": "T"}, 1], "found": false, "warnings": ["a", 1]})",
      "SCC opened no judgement for this citation."},
 };
