@@ -173,9 +173,9 @@ TEST_F(ResearchBrowser, SearchesForWhatTheOptionsSay) {
                                         services().accounts.requireAccount()));
   click("SCC Online");
   siteSays("Password");
-  const auto isSaved = [this](const std::string& words = "") {
+  const auto isSaved = [this](const std::string& words = "", const std::string& how = "") {
     sees("Searching SCC…");
-    sees(words + "Saved results for offline reading");
+    sees(words + "Saved results for offline reading" + how);
   };
   type("Search SCC or enter a citation", "zeppelin OR eviction");
   press("Search");
@@ -190,13 +190,13 @@ TEST_F(ResearchBrowser, SearchesForWhatTheOptionsSay) {
   press("Options & filters");
   type("Search within results", "Padma");
   press("Apply filters to current results");
-  isSaved("“zeppelin OR eviction”: ");
+  isSaved("“zeppelin OR eviction”: ", ", found with the options that you chose");
   siteSays("17 results");
   press("Reload");
   siteSays("200 results");
   press("Options & filters");
   press("Apply filters to current results");
-  isSaved("“zeppelin OR eviction”: ");
+  isSaved("“zeppelin OR eviction”: ", ", found with the options that you chose");
   siteSays("17 results");
   press("Save PDF");
   sees("Open the judgement full screen on SCC before saving its PDF.");
