@@ -73,6 +73,12 @@ export const wording = {
     /\bno (data|items?|case) (available|found|to (show|display))\b|^(records?|cases?|documents?) not found\W*$/,
     /^(total|found|results|records|hits)( (found|results|records|hits|documents|judge?ments|cases))* ?[:(] ?0\)?$/,
     /\bof 0$/),
+  // Said in an alert. After any other the list can still come.
+  unreadable: any(
+    /\b(search|query|expression)\b.{0,20} (can(no|')t|could(n't| not)) be (read|understood|parsed)\b/,
+    /\b(can(no|')t|could(n't| not)) (read|understand|parse) (the|this|your) (search|query|expression)\b/,
+    /^(error\W+)?(invalid|malformed) (\w+ )?(search|query|expression|syntax)\b|\bsyntax error\b/,
+    /\b(missing|unbalanced|unmatched) (\w+ )?(brackets?|parenthes[ie]s|quot(es?|ation marks?))\b/),
   // Beside it, "No documents" is said of something else, such as a folder.
   someResults: /(?<![\d,.])[1-9][\d,]* (results?|records?|hits?)\b(?! ?(\/|per|an?|selected|saved|marked)\b)/i,
   // Other ways to say that there are some, such as "1 result", "120 judgments found", "Total: 120" or "1–25 of 120"
