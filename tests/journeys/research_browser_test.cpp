@@ -177,6 +177,9 @@ TEST_F(ResearchBrowser, SearchesForWhatTheOptionsSay) {
     sees("Searching SCC…");
     sees(words + "Saved results for offline reading" + how);
   };
+  type("Search SCC or enter a citation", "(bail AND custody");
+  press("Search");
+  sees("SCC can't read this search. See the page below.");
   type("Search SCC or enter a citation", "zeppelin OR eviction");
   press("Search");
   isSaved();
