@@ -120,7 +120,7 @@ class SCCWebTab final : public SCCTab, public std::enable_shared_from_this<SCCWe
   std::string missed_;
   /// Of the page that is there.
   std::string page_;
-  /// Whether the latest load was to bring it again, which is all for which the program loads an address twice.
+  /// Whether the latest load was to bring it again: only for that the program loads an address twice.
   bool reloads_ = false;
   /// To which a page sent a form last.
   std::string posted_;

@@ -34,8 +34,8 @@ function choice(label, entries) {
 const isActive = (state) => ["listening", "transcribing", "speaking", "paused"].includes(state?.status);
 
 /**
- * Shows what steers the work that goes on, or with none that it has ended. What begins it keeps its place, and who was at
- * the other buttons is led to the text: a late press of what ends the work would begin it anew.
+ * Shows what steers the work that goes on, or with none that it has ended. What begins it keeps its place, and who was
+ * at the other buttons is led to the text: a late press of what ends the work would begin it anew.
  */
 function offer(shown, steering, begin, text) {
   const hasBegun = document.activeElement === begin;
