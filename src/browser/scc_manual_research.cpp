@@ -13,7 +13,6 @@
 namespace velmor {
 namespace {
 
-constexpr auto kNoResults = "SCC found no matching document.";
 /// In place of the words that a person searched for on the site itself: the site doesn't tell them.
 constexpr auto kUnknownWords = "SCC results";
 
@@ -45,8 +44,7 @@ Json essenceOf(const Json& request) {
                       get("yearFrom"), get("yearTo"), get("searchWithin")});
 }
 
-/// The options stay for later searches, and may be forgotten by then.
-bool isNarrowed(const Json& request) {
+bool hasOptions(const Json& request) {
   return !request["facetPaths"].empty() ||
          essenceOf(request) != essenceOf(requestFor(request["query"], Json::object()));
 }
@@ -57,6 +55,11 @@ bool hasNoResults(const Json& found) {
   return items != found.end() && items->empty();
 }
 
+std::string foundNothing(const std::string& search, const Json& found) {
+  return search + " found no matching judgement" +
+         (isFlag(found, "withOptions", true) ? " with the options that you chose." : ".");
+}
+
 std::string outcomeOf(const Json& found) {
   // The site may know an article by it, or have failed to look it up.
   if (isFlag(found, "found", false)) return "SCC opened no judgement for this citation. See the page below.";
@@ -65,6 +68,9 @@ std::string outcomeOf(const Json& found) {
   }
   if (hasWarnings(found)) {
     return "Saved for offline reading. Some SCC options need attention; see the saved capture.";
+  }
+  if (isFlag(found, "withOptions", true)) {
+    return "Saved results for offline reading, found with the options that you chose";
   }
   return "Saved results for offline reading";
 }
@@ -79,13 +85,12 @@ Task<> SCCManualResearch::search(std::string query, Json options, OfflineAccount
   const auto found = co_await site_.signIn.signedIn<Json>(manual.holder(), [&]() -> Task<Json> {
     co_await site_.search.showResults(request, manual.holder());
     with_.state.tabs.active()->search = request;
-    co_return co_await site_.search.extractResults(request, manual.holder());
+    co_return co_await read(request, manual.holder());
   });
   co_await save(found, query, manual.holder());
   if (hasNoResults(found)) {
     // The person may come back when the field holds the next words, and those may well be found.
-    with_.window.say("Your search for “" + query + "” found no matching document" +
-                     (isNarrowed(request) ? " with the options that you chose." : "."));
+    with_.window.say(foundNothing("Your search for “" + query + "”", found));
   } else {
     with_.window.sayOf(query, outcomeOf(found));
   }
@@ -140,13 +145,20 @@ Task<> SCCManualResearch::saveFilteredResults(std::string query, Json options, O
     co_await with_.pages.send("SCC_APPLY_SORT", {{"sortOrder", "relevance"}}, manual.holder());
   }
   if (areOurs) tab->search = request;
-  const auto found = co_await site_.search.extractResults(request, manual.holder());
+  const auto found = co_await read(request, manual.holder());
   co_await save(found, query, manual.holder());
   with_.window.sayOf(query,
-                     hasNoResults(found) ? kNoResults
+                     hasNoResults(found) ? foundNothing("SCC", found)
                      : hasWarnings(found)
                          ? "Filtered results saved. Some SCC options need attention; see the saved capture."
                          : "Filtered results saved for offline reading");
+}
+
+/// The options stay for later searches, and may be forgotten by then: the record tells that there were some.
+Task<Json> SCCManualResearch::read(Json request, SCCHolder holder) {
+  auto found = co_await site_.search.extractResults(request, holder);
+  if (hasOptions(request)) found["withOptions"] = true;
+  co_return found;
 }
 
 Task<> SCCManualResearch::save(Json found, std::string title, SCCHolder holder) {

@@ -27,6 +27,7 @@ class SCCManualResearch {
   Task<> saveFilteredResults(std::string query, Json options, OfflineAccount account);
 
  private:
+  Task<Json> read(Json request, SCCHolder holder);
   Task<> save(Json found, std::string title, SCCHolder holder);
 
   SCCWorkflow with_;

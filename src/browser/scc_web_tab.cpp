@@ -244,8 +244,8 @@ void SCCWebTab::connectLoading() {
     if (event == WEBKIT_LOAD_COMMITTED) {
       begun_.clear();
       const auto before = std::exchange(page_, textOf(webkit_web_view_get_uri(view_.get())));
-      // A form can lead to the same address with other words.
-      const bool isSame = page_ == before && page_ != posted_ && !search.is_null();
+      // The site can search for other words and lead back to the same address.
+      const bool isSame = reloads_ && page_ == before && !search.is_null();
       search = isSame ? Json{{"query", search["query"]}} : Json();
       scripts_.pageHasGone();
     }
@@ -291,11 +291,13 @@ gboolean SCCWebTab::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionT
   } else if (host.mayBrowse()) {
     auto* action =
         webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision));
-    isLink = webkit_navigation_action_get_navigation_type(action) == WEBKIT_NAVIGATION_TYPE_LINK_CLICKED;
+    const auto navigation = webkit_navigation_action_get_navigation_type(action);
+    isLink = navigation == WEBKIT_NAVIGATION_TYPE_LINK_CLICKED;
     // A script can click too, and would fill the person's browser with windows.
     const bool clicked = isLink && webkit_navigation_action_is_user_gesture(action);
     auto* request = webkit_navigation_action_get_request(action);
     url = textOf(webkit_uri_request_get_uri(request));
+    reloads_ = navigation == WEBKIT_NAVIGATION_TYPE_RELOAD || url == begun_;
     if (g_strcmp0(webkit_uri_request_get_http_method(request), "POST") == 0) {
       posted_ = url;
       if (sendsLogin_) login_ = url;

@@ -120,6 +120,8 @@ class SCCWebTab final : public SCCTab, public std::enable_shared_from_this<SCCWe
   std::string missed_;
   /// Of the page that is there.
   std::string page_;
+  /// Whether the latest load was to bring it again: only for that the program loads an address twice.
+  bool reloads_ = false;
   /// To which a page sent a form last.
   std::string posted_;
   /// Whether the latest call has the page send the saved login, and where that went last.

@@ -110,6 +110,8 @@ bool isEmptyList(const Json& object, const char* key) {
 
 void addResults(Texts& sections, const Json& capture) {
   const Json& matches = matchesIn(capture);
+  const bool hadOptions = is(capture, "withOptions", true);
+  if (!matches.empty() && hadOptions) sections.emplace_back("Found with the options that you chose.");
   for (std::size_t i = 0; i < matches.size(); ++i) sections.push_back(matchText(matches[i], i + 1));
   if (!matches.empty()) return;
   if (readable(capture, "preview")) {
@@ -117,7 +119,8 @@ void addResults(Texts& sections, const Json& capture) {
   } else if (is(capture, "found", false)) {
     sections.emplace_back("SCC opened no judgement for this citation.");
   } else if (isEmptyList(capture, "items")) {
-    sections.emplace_back("SCC found no matching document.");
+    sections.emplace_back(hadOptions ? "SCC found no matching judgement with the options that you chose."
+                                     : "SCC found no matching judgement.");
   }
 }
 

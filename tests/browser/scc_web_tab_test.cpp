@@ -267,6 +267,40 @@ TEST_F(WebTab, LoadsTheLinkAgainThatFailedAndNotThePageBeforeIt) {
   EXPECT_TRUE(isAt(tab, "/silent"));
 }
 
+/// The site can search for other words and lead back to the same address.
+TEST_F(WebTab, KnowsResultsAgainOnlyIfTheyWereLoadedAgain) {
+  web.pages[onSite("/search")] = {.status = 302, .headers = {{"Location", "/"}}};
+  const Json known = {{"query", "rent"}};
+  const auto searchAfter = [&](const std::function<void()>& load) {
+    open("/");
+    tab->search = {{"query", "rent"}, {"yearFrom", 2019}};
+    web.requests.clear();
+    load();
+    runUntil([&] { return !web.requests.empty() && web.requests.back() == "GET " + onSite("/"); });
+    runUntil([&] { return !tab->isLoading(); });
+    return tab->search;
+  };
+  EXPECT_EQ(searchAfter([&] { tab->reload(); }), known);
+  EXPECT_EQ(searchAfter([&] { inPage(tab->widget(), "location.reload()"); }), known);
+  EXPECT_EQ(searchAfter([&] {
+              web.pages[onSite("/")].silent = true;
+              tab->reload();
+              runUntil([&] { return !web.requests.empty(); });
+              clock.turn(61s);
+              runUntil([&] { return tab->hasFailed(); });
+              web.pages[onSite("/")].silent = false;
+              tab->reload();
+            }),
+            known);
+  EXPECT_EQ(searchAfter([&] { inPage(tab->widget(), "location = '/search'"); }), Json());
+  EXPECT_EQ(searchAfter([&] {
+              inPage(tab->widget(),
+                     "const form = document.createElement('form'); form.method = 'post';"
+                     "form.action = '/search'; document.body.append(form); form.submit()");
+            }),
+            Json());
+}
+
 TEST_F(WebTab, SendsNoLoginAgainForThePageThatAnsweredIt) {
   web.pages[onSite("/")].body = "<form method=post action=/refused><button></button></form>";
   web.pages[onSite("/refused")].body = "<title>refused</title>";

@@ -173,10 +173,13 @@ TEST_F(ResearchBrowser, SearchesForWhatTheOptionsSay) {
                                         services().accounts.requireAccount()));
   click("SCC Online");
   siteSays("Password");
-  const auto isSaved = [this](const std::string& words = "") {
+  const auto isSaved = [this](const std::string& words = "", const std::string& how = "") {
     sees("Searching SCC…");
-    sees(words + "Saved results for offline reading");
+    sees(words + "Saved results for offline reading" + how);
   };
+  type("Search SCC or enter a citation", "(bail AND custody");
+  press("Search");
+  sees("SCC can't read this search. See the page below.");
   type("Search SCC or enter a citation", "zeppelin OR eviction");
   press("Search");
   isSaved();
@@ -190,18 +193,18 @@ TEST_F(ResearchBrowser, SearchesForWhatTheOptionsSay) {
   press("Options & filters");
   type("Search within results", "Padma");
   press("Apply filters to current results");
-  isSaved("“zeppelin OR eviction”: ");
+  isSaved("“zeppelin OR eviction”: ", ", found with the options that you chose");
   siteSays("17 results");
   press("Reload");
   siteSays("200 results");
   press("Options & filters");
   press("Apply filters to current results");
-  isSaved("“zeppelin OR eviction”: ");
+  isSaved("“zeppelin OR eviction”: ", ", found with the options that you chose");
   siteSays("17 results");
   press("Save PDF");
   sees("Open the judgement full screen on SCC before saving its PDF.");
   press("Search");
-  sees("Your search for “zeppelin” found no matching document with the options that you chose.");
+  sees("Your search for “zeppelin” found no matching judgement with the options that you chose.");
 
   // What was searched for on the site itself isn't what the field says.
   pressOnSite("Keyword Search");

@@ -204,8 +204,17 @@ TEST_F(Voice, LetsNothingVanishWithoutAWord) {
   click("Voice");
   click("Dictate");
   reads("Listening…");
+  const auto place = inPage(page(), R"(
+    const finish = [...document.querySelectorAll("button")].find((each) => each.innerText === "Finish");
+    finish.focus();
+    const { x, y } = finish.getBoundingClientRect();
+    return `${x + 5}, ${y + 5}`;)");
   click("Finish");
   reads("Nothing was heard.");
+  inPage(page(), "document.elementFromPoint(" + place + ").click(); document.activeElement.click()");
+  EXPECT_EQ(inPage(page(), "return String(document.querySelector('[aria-label=Question]').readOnly)"),
+            "false")
+      << "A late press begins anew.";
   click("Read aloud");
   reads("Reading paragraph 2 of 3");
   sound.end();

@@ -230,6 +230,21 @@ TEST_F(ResearchScript, AnswersAtOnceWhenThereAreNoResults) {
   EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(8));
 }
 
+TEST_F(ResearchScript, WaitsForNoListWhenTheSiteCannotReadTheSearch) {
+  const auto openWith = [this](const std::string& alert, const std::string& late) {
+    open(kResults + "?late=" + late);
+    inSite("document.querySelector('#list').insertAdjacentHTML('afterbegin', '<p role=alert>" + alert + "')");
+  };
+  openWith("Your active session will expire in 5 minutes.", "3000");
+  EXPECT_EQ(listed().size(), 3U);
+  for (const auto* alert : {"This search cannot be read. Please check AND, OR, NOT, NEAR and the brackets.",
+                            "Sorry, we could not understand your search.", "Syntax error: missing bracket"}) {
+    openWith(alert, "60000");
+    EXPECT_EQ(ask("SCC_WAIT_FOR_FACET_TREE")["failure"], "SCC can't read this search. See the page below.")
+        << alert;
+  }
+}
+
 TEST_F(ResearchScript, GoesOnWithoutFiltersThatNeverCome) {
   open(kResults + "?unfiltered");
   EXPECT_EQ(ask("SCC_WAIT_FOR_FACET_TREE"), Json::object());

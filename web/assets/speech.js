@@ -33,6 +33,17 @@ function choice(label, entries) {
 
 const isActive = (state) => ["listening", "transcribing", "speaking", "paused"].includes(state?.status);
 
+/**
+ * Shows what steers the work that goes on, or with none that it has ended. What begins it keeps its place, and who was
+ * at the other buttons is led to the text: a late press of what ends the work would begin it anew.
+ */
+function offer(shown, steering, begin, text) {
+  const hasBegun = document.activeElement === begin;
+  showOnly(shown.length ? shown : [text], steering);
+  begin.disabled = shown.length > 0;
+  if (hasBegun) shown[0]?.focus({ preventScroll: true });
+}
+
 /** The question box. What is said goes behind what was `typed` there, which is never shown by itself. */
 function dictation(locales, running, typed) {
   const names = new Intl.DisplayNames("en", { type: "language" });
@@ -60,7 +71,7 @@ function dictation(locales, running, typed) {
   const [start, end] = [button("Dictate", begin), button("Finish", finish)];
   const show = (active) => {
     box.readOnly = active;
-    showOnly([active ? end : start], [start, end]);
+    offer(active ? [end] : [], [end], start, box);
   };
   show(false);
 
@@ -105,7 +116,7 @@ function readout(voices, running) {
   const resume = button("Resume", steer("resume"));
   const stop = button("Stop", steer("stop"));
   const shown = { speaking: [pause, stop], paused: [resume, stop] };
-  const show = (state) => showOnly(shown[state] ?? [read], [read, pause, resume, stop]);
+  const show = (state) => offer(shown[state] ?? [], [pause, resume, stop], read, text);
   show();
 
   const follow = (state) => {

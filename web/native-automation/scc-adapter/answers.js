@@ -10,6 +10,7 @@ export const failures = {
   citationButton: "Find by Citation submit button was not found.",
   pageState: "Timed out waiting for SCC page state.",
   results: "Timed out waiting for SCC results.",
+  unreadable: "SCC can't read this search. See the page below.",
 };
 
 export const limits = { results: 500, paragraphs: 400, headnotes: 200, text: 30_000, shortest: 30 };

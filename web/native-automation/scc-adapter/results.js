@@ -4,7 +4,7 @@ import { wording } from "./wording.js";
 import { failures, limits, remarks } from "./answers.js";
 import { ageOf, until, untilChanged } from "./waiting.js";
 import { isAt, paths } from "./navigation.js";
-import { linesOf, MARGIN, pageLines } from "./text.js";
+import { linesOf, MARGIN, pageLines, textOf } from "./text.js";
 import { all, controlNamed, isEnabled, nameOf, PRESSED } from "./controls.js";
 import { citationKey, citationsIn } from "./citations.js";
 import { factsOf } from "./facts.js";
@@ -35,6 +35,11 @@ export async function settle(read) {
   await until(() => age() > moment(), 30, failures.results);
 }
 
+/** Whether the site lists nothing because it can't tell what is sought. */
+const saysUnreadable = () => all("[role=alert]").some((alert) => wording.unreadable.test(textOf(alert)));
+const ageOfUnreadable = ageOf(saysUnreadable);
+const isRefused = () => !entries().length && saysUnreadable() && ageOfUnreadable() > moment();
+
 const listed = () => entries().map(({ title }) => title.href + title.textContent).join("\n");
 const ageOfList = ageOf(() => (entries().length ? listed() : hasNoJudgement()));
 const ageOfCount = ageOf(() => entries().length);
@@ -61,7 +66,8 @@ export async function results() {
   if (!isAt(paths.results)) throw new Error(failures.results);
   // A judgement that is being read can stand in place of the list.
   if (!entries().length && !hasNoJudgement()) controlNamed(wording.backToResults)?.click();
-  await until(isListed, 30, failures.results);
+  await until(() => isListed() || isRefused(), 30, failures.results);
+  if (isRefused()) throw new Error(failures.unreadable);
   return entries().slice(0, limits.results);
 }
 

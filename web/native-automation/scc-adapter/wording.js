@@ -72,6 +72,12 @@ export const wording = {
     /^(records?|cases?|documents?) not found\W*$/,
     /^(total|found|results|records|hits)( (found|results|records|hits|documents|judge?ments|cases))* ?[:(] ?0\)?$/,
     /\bof 0$/),
+  // Said in an alert. After any other the list can still come.
+  unreadable: any(
+    /\b(search|query|expression)\b.{0,20} (can(no|')t|could(n't| not)) be (read|understood|parsed)\b/,
+    /\b(can(no|')t|could(n't| not)) (read|understand|parse) (the|this|your) (search|query|expression)\b/,
+    /^(error\W+)?(invalid|malformed) (\w+ )?(search|query|expression|syntax)\b|\bsyntax error\b/,
+    /\b(missing|unbalanced|unmatched) (\w+ )?(brackets?|parenthes[ie]s|quot(es?|ation marks?))\b/),
   // Beside any number of results it is said of something else, such as a folder.
   noDocuments: any(
     /\b(no|0|zero) (matching |relevant )?(documents?|judge?ments?|cases)\b(?! (selected|saved|marked))/,
