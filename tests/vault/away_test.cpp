@@ -32,17 +32,20 @@ class VaultAway : public VaultTest {
 
 TEST_F(VaultAway, LosesNothingWheneverItComesBack) {
   for (const bool isAwayAtTheStart : {false, true}) {
-    for (int returning = 1, step = returning; step >= returning; ++returning) {
-      SCOPED_TRACE((isAwayAtTheStart ? "from the start to step " : "to step ") + std::to_string(returning));
+    int returning = 0;
+    for (bool isBack = true; isBack;) {
+      SCOPED_TRACE((isAwayAtTheStart ? "from the start to step " : "to step ") + std::to_string(++returning));
       takeAway();
       if (isAwayAtTheStart) restart();
-      step = 0;
-      disk.beforeStep = [&](const fs::path&) {
-        if (++step == returning) bringBack();
+      isBack = false;
+      disk.beforeStep = [&, step = 0](const fs::path&) mutable {
+        if (++step != returning) return;
+        bringBack();
+        isBack = true;
       };
       attempt([&] { save(judgment("J2"), newUuid()); });
       disk.beforeStep = [](const fs::path&) {};
-      if (step < returning) bringBack();
+      if (!isBack) bringBack();
 
       save(judgment("J3"), newUuid());
       EXPECT_EQ(read(judgment("J1")), "text");
