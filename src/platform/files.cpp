@@ -74,7 +74,8 @@ Bytes readFile(const fs::path& path, std::uint64_t maximum) {
   return contents;
 }
 
-void replaceFile(const fs::path& path, ByteView contents, Files& files, const fs::path& earlier) {
+void replaceFile(const fs::path& path, ByteView contents, Files& files,
+                 const std::function<void()>& beforeName) {
   const auto fresh = fs::path(path.string() + "." + newUuid());
   try {
     {
@@ -82,12 +83,7 @@ void replaceFile(const fs::path& path, ByteView contents, Files& files, const fs
       files.write(file, contents);
       files.sync(file);
     }
-    if (!earlier.empty()) {
-      attempt([&] {
-        files.remove(earlier);
-        files.link(path, earlier);
-      });
-    }
+    if (beforeName) beforeName();
     files.rename(fresh, path);
   } catch (...) {
     ::unlink(fresh.c_str());

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <functional>
 #include <optional>
 #include <system_error>
 
@@ -50,10 +51,10 @@ class ReplacedOnlyForNow : public std::system_error {
 
 /// Replaces the file so that after a crash either the old or the new contents are there, whole: contents,
 /// then name, then folder reach the disk. Readable by the user alone. A crash may leave the new contents
-/// beside it, under its name with an extension added. With `earlier`, the old contents stay under that name
-/// if the file system has hard links.
+/// beside it, under its name with an extension added. `beforeName` runs between the first two; what it throws
+/// leaves the old contents.
 void replaceFile(const std::filesystem::path& path, ByteView contents, Files& files = Files::system(),
-                 const std::filesystem::path& earlier = {});
+                 const std::function<void()>& beforeName = {});
 
 /// Creates the folder and its missing parents, for the user alone.
 void createPrivateFolder(const std::filesystem::path& path, Files& files = Files::system());

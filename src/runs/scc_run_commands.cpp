@@ -60,7 +60,7 @@ Task<Json> SCCRunCommands::start(Json options, OfflineAccount account) {
   const auto id = request.at("submission_id").get<std::string>();
   const bool resume = optionalFlag(options, "resume") == true;
   co_await with_.store.ensureLoaded(account);
-  if (with_.store.find(id) == nullptr) co_await with_.store.recover(id, account);
+  co_await with_.store.recover(id, account);
 
   if (with_.store.find(id) == nullptr) {
     if (resume) throw OfflineError::notFound();
@@ -127,7 +127,9 @@ Task<> SCCRunCommands::resumeRun(Json request, OfflineAccount account) {
 
 Task<Json> SCCRunCommands::getRun(Json options, OfflineAccount account) {
   co_await with_.store.ensureLoaded(account);
-  co_return reply(runIDIn(options), account);
+  const auto id = runIDIn(options);
+  co_await with_.store.recover(id, account);
+  co_return reply(id, account);
 }
 
 Task<Json> SCCRunCommands::bindParent(Json options, OfflineAccount account) {
@@ -146,6 +148,7 @@ Task<> SCCRunCommands::bind(std::string id, Json parent, OfflineAccount account)
 
 Task<Json> SCCRunCommands::listRuns(Json options, OfflineAccount account) {
   co_await with_.store.ensureLoaded(account);
+  co_await with_.store.recoverUnread(account);
   const Json& conversation = objectAt(options, "parent");
   if (!conversation.is_null()) {
     Json filter = {{"kind", "research"}, {"id", "filter"}};

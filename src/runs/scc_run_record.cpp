@@ -103,6 +103,16 @@ std::string SCCRunRecord::errorCode() const {
 std::string SCCRunRecord::createdAt() const { return optionalText(run(), "createdAt").value_or(""); }
 std::string SCCRunRecord::finishedAt() const { return optionalText(run(), "finishedAt").value_or(""); }
 
+std::string SCCRunRecord::stage() const {
+  const Json& progress = objectAt(run(), "progress");
+  auto text =
+      optionalText(run(), "status").value_or("") + ", " + optionalText(progress, "stage").value_or("");
+  for (const auto& [key, value] : progress.items()) {
+    if (value.is_number()) text += ", " + key + " " + value.dump();
+  }
+  return text;
+}
+
 std::size_t SCCRunRecord::carriedOut() const {
   return results_.size() - std::ranges::count_if(results_, &wasSkipped);
 }

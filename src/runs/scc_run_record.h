@@ -74,6 +74,8 @@ class SCCRunRecord {
   std::optional<std::string> serverID() const;
   std::string createdAt() const;
   std::string finishedAt() const;
+  /// How far it has come, for the log: only words and numbers of ours.
+  std::string stage() const;
   /// What the page sees of the run, but for its session.
   Json summary() const;
   /// What the findings repeat of it.

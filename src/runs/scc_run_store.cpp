@@ -3,6 +3,7 @@
 #include <string_view>
 #include <utility>
 
+#include "core/cause.h"
 #include "core/end_of.h"
 #include "core/notifications.h"
 #include "core/offline_error.h"
@@ -13,9 +14,21 @@ namespace {
 
 constexpr auto kTitle = "SCC execution checkpoint";
 
-std::string runIDOf(const ContentResource& checkpoint) {
+/// The runs that the vault lists, and which of its lists that is.
+struct Listed {
+  int list;
+  std::set<std::string> ids;
+};
+
+Listed runsIn(OfflineVault& vault) {
+  Listed listed{vault.listsRead(), {}};
   const auto prefix = SCCRunStore::checkpointOf("").id.size();
-  return checkpoint.id.substr(std::min(prefix, checkpoint.id.size()));
+  for (const SavedResource& saved : vault.list()) {
+    const auto& checkpoint = saved.manifest.resource;
+    if (checkpoint.surface != captures::kRunSurface) continue;
+    listed.ids.insert(checkpoint.id.substr(std::min(prefix, checkpoint.id.size())));
+  }
+  return listed;
 }
 
 }  // namespace
@@ -51,20 +64,17 @@ Task<> SCCRunStore::load(OfflineAccount account, int period) {
   for (const auto& [id, write] : writes) co_await endOf(write);
 
   std::map<std::string, SCCRunRecord> jobs;
-  std::set<std::string> unreadable;
-  const auto saved = co_await with_.vault.run([](OfflineVault& vault) { return vault.list(); });
-  for (const SavedResource& resource : saved) {
-    const auto& checkpoint = resource.manifest.resource;
-    if (checkpoint.surface != captures::kRunSurface) continue;
-    auto found = co_await outcome(read(checkpoint, account));
+  std::set<std::string> unread;
+  const auto listed = co_await with_.vault.run(&runsIn);
+  for (const auto& id : listed.ids) {
+    auto found = co_await outcome(read(id, account));
     ensureCurrent(account, period);
     if (!found.succeeded()) {
-      unreadable.insert(runIDOf(checkpoint));
+      unread.insert(id);
       continue;
     }
     auto record = std::move(found).value();
     if (!record) continue;
-    const auto id = record->id();
     // An earlier version kept what searches had found, megabytes that every start would read again.
     if (record->dropMatches()) co_await outcome(save(id, *record, account));
     jobs.insert_or_assign(id, *std::move(record));
@@ -75,30 +85,61 @@ Task<> SCCRunStore::load(OfflineAccount account, int period) {
   for (const auto& [id, record] : jobs) published[id] = runSummary(record, account);
   jobs_ = std::move(jobs);
   published_ = std::move(published);
-  unreadable_ = std::move(unreadable);
+  unread_ = std::move(unread);
+  list_ = listed.list;
   account_ = account;
 }
 
-Task<std::optional<SCCRunRecord>> SCCRunStore::read(ContentResource checkpoint,
-                                                    OfflineAccount account) const {
-  auto stored = co_await with_.captures.readCapture(checkpoint, account);
+Task<std::optional<SCCRunRecord>> SCCRunStore::read(std::string id, OfflineAccount account) const {
+  auto stored = co_await with_.captures.readCapture(checkpointOf(id), account);
   co_return co_await onWorker([stored = std::move(stored), owner = account.ownerId]() mutable {
     return SCCRunRecord::fromStored(std::move(stored), owner);
   });
 }
 
+Task<> SCCRunStore::recoverUnread(OfflineAccount account) {
+  co_await findUnread(account);
+  const auto unread = unread_;
+  for (const auto& id : unread) co_await outcome(readAgain(id, account));
+}
+
 Task<> SCCRunStore::recover(std::string id, OfflineAccount account) {
-  if (!unreadable_.contains(id)) co_return;
+  if (jobs_.contains(id)) co_return;
+  co_await findUnread(account);
+  if (unread_.contains(id)) co_await readAgain(id, account);
+}
+
+/// The vault has another list once its folder was away, or has come back.
+Task<> SCCRunStore::findUnread(OfflineAccount account) {
   const int period = period_;
-  auto record = co_await outcome(read(checkpointOf(id), account));
+  const auto listed =
+      co_await outcome(with_.vault.run([known = list_](OfflineVault& vault) -> std::optional<Listed> {
+        if (vault.listsRead() == known) return std::nullopt;
+        return runsIn(vault);
+      }));
   ensureCurrent(account, period);
+  if (!listed.succeeded() || !listed.value()) co_return;
+  list_ = listed.value()->list;
+  unread_ = listed.value()->ids;
+  for (const auto& [id, record] : jobs_) unread_.erase(id);
+}
+
+Task<> SCCRunStore::readAgain(std::string id, OfflineAccount account) {
+  const int period = period_;
+  auto found = co_await outcome(read(id, account));
+  ensureCurrent(account, period);
+  std::optional<SCCRunRecord> record;
   try {
-    if (record.value() && !jobs_.contains(id)) put(id, *std::move(record).value());
-  } catch (const OfflineError& failure) {
-    // Then there is nothing left to lose.
-    if (failure.kind() != OfflineError::Kind::corrupted) throw;
+    record = std::move(found).value();
+  } catch (const OfflineError&) {
+    // It is damaged, so there is nothing left to lose.
+  } catch (const Json::exception&) {
   }
-  unreadable_.erase(id);
+  unread_.erase(id);
+  if (!record || jobs_.contains(id)) co_return;
+  auto summary = runSummary(*record, account);
+  put(id, *std::move(record));
+  publish(id, std::move(summary), account);
 }
 
 void SCCRunStore::reset() {
@@ -108,7 +149,7 @@ void SCCRunStore::reset() {
   jobs_.clear();
   published_.clear();
   unsaved_.clear();
-  unreadable_.clear();
+  unread_.clear();
   for (const auto& listener : resetListeners_) listener();
 }
 
@@ -152,6 +193,7 @@ Running<> SCCRunStore::persist(const std::string& id, const OfflineAccount& acco
   std::optional<SCCRunRecord> record;
   if (SCCRunRecord* job = find(id)) {
     job->revise(with_.clock.date());
+    trace("research run", job->stage());
     record = *job;
   }
   return writes_[id] = spawnLasting([=, this, previous = lastWrite(id), period = period_]() -> Task<> {

@@ -63,8 +63,11 @@ class SCCRunStore {
   SCCRunRecord& require(const std::string& id);
   /// In order of the ids.
   std::vector<std::string> ids() const;
-  /// For an id without a record, before one is made: a run that merely couldn't be read when the others were
-  /// loaded is here afterwards, or this fails as the vault does.
+  /// Runs that couldn't be read, and may be whole.
+  bool hasUnread() const { return !unread_.empty(); }
+  /// Reads them again, and takes in those that came back with the data folder. All that are found go on.
+  Task<> recoverUnread(OfflineAccount account);
+  /// The same for one id, unless it has a record. Fails as the vault does when it has one that can't be read.
   Task<> recover(std::string id, OfflineAccount account);
   void put(const std::string& id, SCCRunRecord record);
   void forget(const std::string& id);
@@ -99,7 +102,9 @@ class SCCRunStore {
   void publish(const std::string& id, Json summary, const OfflineAccount& account);
 
   Task<> load(OfflineAccount account, int period);
-  Task<std::optional<SCCRunRecord>> read(ContentResource checkpoint, OfflineAccount account) const;
+  Task<> findUnread(OfflineAccount account);
+  Task<> readAgain(std::string id, OfflineAccount account);
+  Task<std::optional<SCCRunRecord>> read(std::string id, OfflineAccount account) const;
   /// Throws `OfflineError::accountChanged`, also once the runs of this period were dropped.
   void ensureCurrent(const OfflineAccount& account, int period) const;
 
@@ -112,7 +117,8 @@ class SCCRunStore {
   std::optional<OfflineAccount> account_;
   std::map<std::string, SCCRunRecord> jobs_;
   std::map<std::string, Json> published_;
-  std::set<std::string> unsaved_, unreadable_;
+  std::set<std::string> unsaved_, unread_;
+  int list_ = 0;  // Of the vault, by `OfflineVault::listsRead`, when the runs were last looked for.
   /// The last of each run. They outlive a reset, so that nobody reads or writes a run beside them.
   std::map<std::string, Running<>> writes_;
 };

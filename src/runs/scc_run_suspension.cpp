@@ -58,6 +58,7 @@ Task<> SCCRunSuspension::resumeSuspendedRuns(OfflineAccount account) {
                            std::exchange(with_.activity.hasNewLogin, false)](const SCCRunRecord& record) {
     return record.isAutoPaused() || (hasLogin && waitsForPerson(record));
   };
+  if (with_.store.hasUnread()) co_await with_.store.recoverUnread(account);
   co_await requeue(goesOn, account);
   with_.worker.startWorker(account);
 }
@@ -90,7 +91,7 @@ bool SCCRunSuspension::isLeft(const std::string& id) const {
 }
 
 void SCCRunSuspension::scheduleRetry() {
-  const bool hasWork = with_.store.hasUnsaved() ||
+  const bool hasWork = with_.store.hasUnsaved() || with_.store.hasUnread() ||
                        std::ranges::any_of(with_.store.ids(), [this](const auto& id) { return isLeft(id); });
   if (!hasWork || with_.activity.suspended || retry_.runs()) return;
   retry_ = spawn([this]() -> Task<> { co_await retry(); });
@@ -115,7 +116,7 @@ Task<> SCCRunSuspension::retry() {
 Task<bool> SCCRunSuspension::reachesService() {
   const auto ids = with_.store.ids();
   const auto waiting = std::ranges::find_if(ids, [this](const auto& id) { return isLeft(id); });
-  if (waiting == ids.end() || with_.store.hasUnsaved()) co_return true;
+  if (waiting == ids.end() || with_.store.hasUnsaved() || with_.store.hasUnread()) co_return true;
   const auto reply = co_await outcome(with_.messages.lookUp(*waiting, with_.store.account().value()));
   co_return !SCCRunFailure::isLostNetwork(reply.failure());
 }

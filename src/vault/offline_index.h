@@ -14,6 +14,9 @@
 
 namespace velmor {
 
+// All of these, and the records of content_manifest.h, lie in vaults that were written before a field was
+// added. So a new field must be optional, or no vault opens any more.
+
 /// A resource kept on this device.
 struct SavedResource {
   ContentManifest manifest;

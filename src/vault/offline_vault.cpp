@@ -12,10 +12,14 @@ OfflineVault::OfflineVault(std::filesystem::path root, const MobileAccountCoordi
 OfflineAccount OfflineVault::open() {
   closeAccount();
   const OfflineAccount account = accounts_.requireAccount();
-  if (isOpen(account)) return account;
+  bool isAnother = !isOpen(account);
+  // While nobody can tell, what is known still counts.
+  attempt([&] { isAnother = isAnother || folder_.holdsAnother(account); });
+  if (!isAnother) return account;
   forget();
 
   index_ = folder_.loadIndex(account);
+  ++listsRead_;
   index_.budget = folder_.loadBudget();
   folder_.createFolder(folder_.folderOf(account));
   opened_ = account;
@@ -26,9 +30,14 @@ OfflineAccount OfflineVault::open() {
     job.error = kStopped;
   }
   folder_.createEmptyFolder(folder_.pathOf(account, "staging"));
-  folder_.sweepOrphans(account, index_);
   saveIndex();
+  folder_.sweepOrphans(account, index_);
   return account;
+}
+
+int OfflineVault::listsRead() {
+  open();
+  return listsRead_;
 }
 
 void OfflineVault::openFor(const OfflineAccount& account) {
@@ -95,10 +104,13 @@ void OfflineVault::saveOrRestore(OfflineIndex before, std::vector<std::string> r
                                  const std::string& incoming) {
   try {
     saveIndex(std::move(released), incoming);
-  } catch (...) {
+  } catch (const std::system_error& failure) {
     index_ = std::move(before);
     // On a full disk files go before the index does without them.
-    attempt([&] { folder_.dropMissing(*opened_, index_); });
+    if (isDiskFull(failure)) attempt([&] { folder_.dropMissing(*opened_, index_); });
+    throw;
+  } catch (...) {
+    index_ = std::move(before);
     throw;
   }
 }

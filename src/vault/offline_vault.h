@@ -33,9 +33,12 @@ class OfflineVault {
 
   // Opening and closing: offline_vault.cpp
 
-  /// Loads the current account's index if another or none is open. Interrupts downloads that were running,
-  /// and removes files that nothing names. What does not open is kept, out of the way.
+  /// Loads the current account's index if another or none is open, or if another one lies on disk: the data
+  /// folder was away for a moment, or has come back. Interrupts downloads that were running, and removes
+  /// files that nothing names. What does not open is kept, out of the way.
   OfflineAccount open();
+  /// Tells whether the index is still the same: it grows whenever `open` has loaded one.
+  int listsRead();
   /// Forgets the open index unless it is still the current account's.
   void closeAccount();
   /// For `MobileAccountCoordinator::BeforeNewKey`: keeps what the missing key had sealed, out of the way
@@ -221,6 +224,7 @@ class OfflineVault {
 
   std::optional<OfflineAccount> opened_;
   OfflineIndex index_;
+  int listsRead_ = 0;
   std::int64_t otherAccountsBytes_ = 0;  // They change only when one is removed.
   /// Shown, but not held against the budget: nobody can remove it to make room.
   std::int64_t asideBytes_ = 0;

@@ -1,5 +1,7 @@
 #include "vault/vault_folder.h"
 
+#include <fcntl.h>
+
 #include <algorithm>
 #include <set>
 #include <vector>
@@ -52,22 +54,20 @@ bool holdsFiles(const fs::path& folder) {
                                                    [](const auto& entry) { return !entry.is_directory(); });
 }
 
-/// The text of an index; none for one that is missing or fails its check, or `isUnreadable`.
-std::optional<Bytes> openIndex(const fs::path& file, const OfflineAccount& account, bool& isUnreadable) {
+/// What a sealed index begins with. No two have the same.
+constexpr std::size_t kNonce = 12;
+
+Bytes nonceIn(ByteView sealed) { return {sealed.begin(), sealed.begin() + kNonce}; }
+
+/// Empty without a file.
+Bytes nonceOf(const fs::path& index) {
   try {
-    return ChunkCipher::openText(readFile(file, VaultFolder::kLargestIndex), account.key,
-                                 indexContext(account));
-  } catch (const OfflineError&) {
-    return std::nullopt;
+    Bytes nonce(kNonce);
+    nonce.resize(OpenFile(index, O_RDONLY).read(nonce));
+    return nonce;
   } catch (const std::system_error& failure) {
-    // Some file systems check by themselves, and then cannot read what was damaged.
-    for (const auto known :
-         {std::errc::no_such_file_or_directory, std::errc::file_too_large, std::errc::io_error}) {
-      if (failure.code() != known) continue;
-      isUnreadable = isUnreadable || known == std::errc::io_error;
-      return std::nullopt;
-    }
-    throw;
+    if (failure.code() != std::errc::no_such_file_or_directory) throw;
+    return {};
   }
 }
 
@@ -125,30 +125,55 @@ void VaultFolder::storeBudget(std::int64_t bytes) {
   replaceFile(root_ / kBudget, stored, files_);
 }
 
+/// The text of an index; none for one that is missing or fails its check, or `isUnreadable`.
+std::optional<Bytes> VaultFolder::openIndex(const fs::path& file, const OfflineAccount& account,
+                                            bool& isUnreadable) {
+  try {
+    const Bytes sealed = readFile(file, kLargestIndex);
+    Bytes text = ChunkCipher::openText(sealed, account.key, indexContext(account));
+    latest_ = {nonceIn(sealed)};
+    return text;
+  } catch (const OfflineError&) {
+    return std::nullopt;
+  } catch (const std::system_error& failure) {
+    // Some file systems check by themselves, and then cannot read what was damaged.
+    for (const auto known :
+         {std::errc::no_such_file_or_directory, std::errc::file_too_large, std::errc::io_error}) {
+      if (failure.code() != known) continue;
+      isUnreadable = isUnreadable || known == std::errc::io_error;
+      return std::nullopt;
+    }
+    throw;
+  }
+}
+
 OfflineIndex VaultFolder::loadIndex(const OfflineAccount& account) {
   const fs::path owner = folderOf(account);
   if (const auto index = readIndex(owner, account)) return *index;
+  // Taking a lost index for a new account would lead to sweeping every saved file. One that has come back
+  // only now is found again at once.
+  putAside(account.directoryName());
   for (const fs::path& aside : foldersAside(account.directoryName())) {
     const auto index = readIndex(aside, account);
     if (!index) continue;
-    putAside(account.directoryName());
     files_.rename(aside, owner);
     syncFolder(root_, files_);
     return *index;
   }
-  // Taking a lost index for a new account would lead to sweeping every saved file.
-  if (fs::exists(owner / kIndex) || holdsFiles(owner / kResources)) putAside(account.directoryName());
+  latest_ = {Bytes()};
   return {};
 }
 
 std::optional<OfflineIndex> VaultFolder::readIndex(const fs::path& folder, const OfflineAccount& account) {
   bool isUnreadable = false;
   if (const auto text = openIndex(folder / kIndex, account, isUnreadable)) return indexIn(*text);
-  const auto text = openIndex(folder / kEarlierIndex, account, isUnreadable);
+  const auto earlier = openIndex(folder / kEarlierIndex, account, isUnreadable);
   // A home folder on a server fails for a moment. Its documents must not be set aside for that.
-  if (!text && isUnreadable) throw OfflineError::corrupted();
-  if (!text) return std::nullopt;
-  OfflineIndex index = indexIn(*text);
+  if (!earlier && isUnreadable) throw OfflineError::corrupted();
+  if (!earlier) return std::nullopt;
+  // That moment may just be over.
+  if (const auto text = openIndex(folder / kIndex, account, isUnreadable)) return indexIn(*text);
+  OfflineIndex index = indexIn(*earlier);
   dropMissingIn(folder, index);
   // Else the next save would keep the damaged one.
   files_.rename(folder / kEarlierIndex, folder / kIndex);
@@ -189,8 +214,24 @@ Bytes VaultFolder::sealIndex(const OfflineAccount& account, OfflineIndex index) 
 
 void VaultFolder::storeIndex(const OfflineAccount& account, ByteView sealed) {
   const fs::path index = pathOf(account, kIndex);
-  // After `retireIndex` the earlier one is all there is, until the new one has its name.
-  replaceFile(index, sealed, files_, fs::exists(index) ? pathOf(account, kEarlierIndex) : fs::path());
+  const Bytes nonce = nonceIn(sealed);
+  replaceFile(index, sealed, files_, [&] {
+    if (holdsAnother(account)) throw std::system_error(ENOENT, std::generic_category(), kIndex);
+    latest_.insert(nonce);
+    // After `retireIndex` the earlier one is all there is, until the new one has its name.
+    if (!fs::exists(index)) return;
+    attempt([&] {
+      files_.remove(pathOf(account, kEarlierIndex));
+      files_.link(index, pathOf(account, kEarlierIndex));
+    });
+  });
+  latest_ = {nonce};
+}
+
+bool VaultFolder::holdsAnother(const OfflineAccount& account) const {
+  Bytes nonce = nonceOf(pathOf(account, kIndex));
+  if (nonce.empty()) nonce = nonceOf(pathOf(account, kEarlierIndex));  // after `retireIndex`
+  return !latest_.contains(nonce);
 }
 
 void VaultFolder::retireIndex(const OfflineAccount& account) noexcept {
@@ -252,9 +293,10 @@ void VaultFolder::sweepOrphans(const OfflineAccount& account, const OfflineIndex
   if (index.cachedAssets) {
     for (const auto& [id, cached] : *index.cachedAssets) used.insert(owner / cached.file);
   }
+  std::vector<fs::path> orphans;
   const auto sweep = [&](const fs::path& folder) {
     for (const fs::path& entry : entriesOf(folder)) {
-      if (!used.contains(entry)) removeUnused(entry);
+      if (!used.contains(entry)) orphans.push_back(entry);
     }
   };
   for (const fs::path& resource : entriesOf(owner / kResources)) sweep(resource);
@@ -264,11 +306,17 @@ void VaultFolder::sweepOrphans(const OfflineAccount& account, const OfflineIndex
   const auto sweepReplacements = [&](const fs::path& file) {
     for (const fs::path& entry : entriesOf(file.parent_path())) {
       const std::string addition = entry.extension();
-      if (entry.stem() == file.filename() && isUuid(addition.substr(1))) removeUnused(entry);
+      if (entry.stem() == file.filename() && isUuid(addition.substr(1))) orphans.push_back(entry);
     }
   };
   sweepReplacements(owner / kIndex);
   sweepReplacements(root_ / kBudget);
+
+  // Only now is it certain that they were found beside this index.
+  attempt([&] {
+    if (holdsAnother(account)) return;
+    for (const fs::path& orphan : orphans) removeUnused(orphan);
+  });
 }
 
 }  // namespace velmor

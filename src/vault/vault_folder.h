@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <filesystem>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -14,7 +15,8 @@
 namespace velmor {
 
 /// The vault's files: where they lie and how they reach the disk. FORMAT.md describes them. It serves
-/// whichever account it is given. Paths inside an owner's folder are relative to it.
+/// whichever account it is given, but an index only after `loadIndex`. Paths inside an owner's folder are
+/// relative to it.
 class VaultFolder {
  public:
   VaultFolder(std::filesystem::path root, Files& files) : root_(std::move(root)), files_(files) {}
@@ -42,8 +44,13 @@ class VaultFolder {
   /// Leaves out the queries of links: they are signatures, which expire, and would make up most of it. Throws
   /// `OfflineError::invalidManifest` for an index with text that is not UTF-8.
   Bytes sealIndex(const OfflineAccount& account, OfflineIndex index) const;
-  /// The one before it stays beside it.
+  /// The one before it stays beside it if the file system has hard links. Fails as for a missing file when
+  /// `holdsAnother`.
   void storeIndex(const OfflineAccount& account, ByteView sealed);
+  /// Whether the account has another index than the one that was loaded or stored last, or none any more: the
+  /// folder was away, as home folders on servers and outside disks are at times, or has come back. Throws
+  /// when it can't tell.
+  bool holdsAnother(const OfflineAccount& account) const;
   /// Puts the index in the place of the one before it, which leaves room for the next on a full disk. Until
   /// that is stored, whatever has no files any more counts as removed.
   void retireIndex(const OfflineAccount& account) noexcept;
@@ -65,7 +72,7 @@ class VaultFolder {
   /// For files that the index no longer names: what cannot be removed now, the next sweep removes.
   void removeUnused(const std::filesystem::path& path) noexcept;
 
-  /// Removes the files that the index does not name. Never fails.
+  /// Removes the files that the index does not name, unless the account `holdsAnother`. Never fails.
   void sweepOrphans(const OfflineAccount& account, const OfflineIndex& index) noexcept;
 
   /// Sets an owner's folder, which does not open, aside, where `loadIndex` finds it once the key is back.
@@ -75,10 +82,15 @@ class VaultFolder {
 
  private:
   std::optional<OfflineIndex> readIndex(const std::filesystem::path& folder, const OfflineAccount& account);
+  std::optional<Bytes> openIndex(const std::filesystem::path& file, const OfflineAccount& account,
+                                 bool& isUnreadable);
   std::vector<std::filesystem::path> foldersAside(const std::string& directoryName) const;
 
   std::filesystem::path root_;
   Files& files_;
+  /// The nonce of the index that was loaded or stored last, empty for none. After a failure to store the next
+  /// one nobody knows which of them is on disk.
+  std::set<Bytes> latest_;
 };
 
 }  // namespace velmor

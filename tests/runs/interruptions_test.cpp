@@ -8,6 +8,8 @@
 using namespace velmor;
 using namespace velmor::test;
 
+namespace fs = std::filesystem;
+
 namespace {
 
 /// Something comes between at each wait of a run for the research site or the service, in turn.
@@ -180,4 +182,33 @@ TEST_F(InterruptionsTest, TheServiceHearsOfACancelledRunAlsoWhenNoOtherWaits) {
   service.beforeAnswer = [](std::string) -> Task<> { co_return; };
   clock.turn(std::chrono::seconds(30));
   runUntil([&] { return service.state == "failed: cancelled"; });
+}
+
+TEST_F(InterruptionsTest, AQuestionGoesOnOnceItsRecordOrTheDataFolderIsBack) {
+  const auto elsewhere = place / "elsewhere";
+  for (const bool isFolder : {false, true}) {
+    SCOPED_TRACE(isFolder);
+    suspension.suspend();
+    const auto id = ask();
+    const auto record = await(vault.run([&](OfflineVault& opened) {
+                          return opened.readableAsset(SCCRunStore::checkpointOf(id), "capture");
+                        })).file;
+    const auto away = isFolder ? place / "vault" : record;
+    fs::rename(away, elsewhere);
+    if (!isFolder) fs::create_directory(away);  // Reading that fails.
+    store.reset();
+    await(suspension.resumeSuspendedRuns(account()));
+    settle();
+    EXPECT_EQ(store.find(id), nullptr);
+
+    fs::remove_all(away);
+    fs::rename(elsewhere, away);
+    if (isFolder) {
+      EXPECT_FALSE(await(commands.listRuns(Json::object(), account())).at("runs").empty());
+    } else {
+      clock.turn(std::chrono::seconds(30));
+    }
+    runUntil([&] { return store.find(id) != nullptr; });
+    awaitStatus(id, "completed");
+  }
 }

@@ -1,3 +1,4 @@
+#include <glib.h>
 #include <gtest/gtest.h>
 
 #include "platform/http_failure.h"
@@ -52,6 +53,19 @@ TEST_F(SccRunExecutionTest, WorksThroughThePlanAndReports) {
   EXPECT_EQ(std::ranges::count(shown, Json(5)), 3);
   EXPECT_EQ(service.state, "complete");
   EXPECT_EQ(service.plans, 1);
+}
+
+TEST_F(SccRunExecutionTest, TellsTheLogHowFarItCameButNotWhatWasAsked) {
+  std::string told;
+  const auto handler = g_log_set_handler(
+      "Velmor", G_LOG_LEVEL_DEBUG,
+      [](auto*, auto, const char* line, gpointer all) { *static_cast<std::string*>(all) += line; }, &told);
+  hang("search");
+  ask();
+  runUntil([&] { return hangs; });
+  g_log_remove_handler("Velmor", handler);
+  EXPECT_TRUE(told.ends_with("research run: running, searching, completedQueries 0, totalQueries 3")) << told;
+  EXPECT_EQ(told.find("appeal"), std::string::npos) << told;
 }
 
 TEST_F(SccRunExecutionTest, SkipsASearchThatNeverEndsAlsoOnAFullDisk) {

@@ -4,6 +4,8 @@
 
 #include "core/dates.h"
 #include "core/record_json.h"
+#include "places.h"
+#include "platform/files.h"
 
 using namespace velmor;
 
@@ -19,6 +21,16 @@ TEST(OfflineIndex, StartsWithItsFourRequiredTables) {
   EXPECT_EQ(fromJson<OfflineIndex>(Json::parse(kText)).groups, std::nullopt);
   EXPECT_THROW(fromJson<OfflineIndex>(Json::parse(R"({"version":1,"budget":1,"resources":{}})")),
                Json::exception);
+}
+
+/// The file is never changed to suit the program: whoever has a vault has such an index.
+TEST(OfflineIndex, ReadsWhatIsStoredSinceTheFirstVersion) {
+  const Bytes stored = readFile(VELMOR_SOURCE "/tests/fuzz/vault_index.json", 65'536);
+  const auto index = fromJson<OfflineIndex>(parseJson(textOf(stored)));
+  EXPECT_EQ(index.resources.at("r").manifest.resource.id, "J1");
+  EXPECT_EQ(index.jobs.at("j").state, OfflineJob::State::interrupted);
+  EXPECT_EQ(index.cachedAssets->at("c").file, "cache/c");
+  EXPECT_EQ(index.groups->at("g").excluded.front().reason, "r");
 }
 
 TEST(OfflineIndex, ReadsBackWhatItWrote) {

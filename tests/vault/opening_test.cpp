@@ -28,9 +28,9 @@ TEST_F(VaultOpening, ANewAccountStartsEmptyAndPrivate) {
   EXPECT_EQ(fs::status(ownerFolder()).permissions(), fs::perms::owner_all);
   EXPECT_EQ(vault->status().budgetBytes, 1'073'741'824);
 
-  fs::remove(indexFile());
+  const Bytes written = readFile(indexFile(), 1 << 25);
   vault->open();
-  EXPECT_FALSE(fs::exists(indexFile())) << "an open vault writes nothing";
+  EXPECT_EQ(readFile(indexFile(), 1 << 25), written) << "an open vault writes nothing";
   signOut();
   EXPECT_EQ(open(), "OFFLINE_LOCKED");
 }
