@@ -47,15 +47,17 @@
       listenersOf(plugin, event).add(listener);
       return () => listenersOf(plugin, event).delete(listener);
     },
-    /** Called by the native side. */
+    /** Called by the native side. Settles once all that the listeners began has ended. */
     emit(plugin, event, data) {
+      const begun = [];
       for (const listener of [...listenersOf(plugin, event)]) {
         try {
-          listener(data);
+          begun.push(listener(data));
         } catch (error) {
           console.error(error);
         }
       }
+      return Promise.allSettled(begun);
     },
     /** "light", "dark", or "system" to follow the desktop. */
     applyAppearance(value) {

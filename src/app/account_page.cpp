@@ -138,6 +138,10 @@ void AccountPage::applyAppearance() {
   view_->run("window.__velmorDesktop?.applyAppearance(" + value.dump() + ")");
 }
 
+Task<> AccountPage::prepareToQuit() const {
+  co_await view_->runToEnd("await window.__velmorDesktop?.emit('VelmorRuntime', 'quitting', {})");
+}
+
 void AccountPage::ask(const std::function<void()>& request) {
   if (DesktopPolicy::isLocalOrigin(Url::parse(view_->url()))) return request();
   request_ = request;

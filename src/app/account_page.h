@@ -48,6 +48,8 @@ class AccountPage {
   /// Makes a request of the page, once it is back if it has given way to a document.
   void ask(const std::function<void()>& request);
   void applyAppearance();
+  /// Tells the page that the program quits, and ends once it has put away what was typed there last.
+  Task<> prepareToQuit() const;
   /// Moves through the page's history, but only to pages of the application. A document that took the page's
   /// place has no way back of its own.
   bool canNavigate(bool back) const;

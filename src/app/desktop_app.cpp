@@ -29,6 +29,8 @@ namespace {
 
 using namespace std::chrono_literals;
 
+// A page that hangs is not waited for.
+constexpr auto kLongestPreparation = 1s;
 // The page's storage reaches the disk up to this long after the page wrote it.
 constexpr auto kShortestFarewell = 600ms;
 constexpr auto kLongestFarewell = 5s;
@@ -344,6 +346,13 @@ void DesktopApp::quit() {
   services_->settings.window.close();
   commands_.reset();
   menu_.reset();
+  spawn([this]() -> Task<> {
+    co_await outcome(within(services_->clock, kLongestPreparation, root_->prepareToQuit()));
+    endWork();
+  });
+}
+
+void DesktopApp::endWork() {
   root_->close();
   services_->runs.suspension.suspend();
   services_->browser.reset();

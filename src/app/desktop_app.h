@@ -63,6 +63,7 @@ class DesktopApp : public PageHost {
   /// For the person, who may still want to save something.
   void askAndQuit();
   void quit();
+  void endWork();
   Task<> finish();
 
   Surroundings surroundings_;

@@ -77,6 +77,10 @@ Task<> DesktopRootController::explainWait() {
   page_.reset();
 }
 
+Task<> DesktopRootController::prepareToQuit() const {
+  if (page_) co_await page_->prepareToQuit();
+}
+
 void DesktopRootController::close() {
   observers_.clear();
   following_.cancel();

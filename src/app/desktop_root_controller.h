@@ -49,6 +49,8 @@ class DesktopRootController : public std::enable_shared_from_this<DesktopRootCon
   void start();
   /// Ends once there is something to show.
   Task<> filled() const { co_await filled_.wait(); }
+  /// To be awaited before `close`, but not for long: the page may hang.
+  Task<> prepareToQuit() const;
   /// Takes the page down, so that nothing of it runs while the program ends.
   void close();
 

@@ -13,6 +13,7 @@
 #include "desktop/question.h"
 #include "desktop/sign_of_life.h"
 #include "desktop/web_view.h"
+#include "platform/gio.h"
 
 namespace velmor {
 namespace {
@@ -158,6 +159,18 @@ void PageView::leaveFor(const std::string& url) {
 void PageView::run(const std::string& script) const {
   webkit_web_view_evaluate_javascript(view_.get(), script.c_str(), static_cast<gssize>(script.size()),
                                       nullptr, nullptr, nullptr, nullptr, nullptr);
+}
+
+Task<> PageView::runToEnd(std::string script) const {
+  co_await outcome(gioCall<void>(
+      [view = view_, script = std::move(script)](auto* cancellable, auto ready, auto data) {
+        webkit_web_view_call_async_javascript_function(view.get(), script.c_str(), -1, nullptr, nullptr,
+                                                       nullptr, cancellable, ready, data);
+      },
+      [](GObject* asked, GAsyncResult* result, GError** error) {
+        const auto nothing = Ref<JSCValue>::adopt(
+            webkit_web_view_call_async_javascript_function_finish(WEBKIT_WEB_VIEW(asked), result, error));
+      }));
 }
 
 void PageView::setScripts(const std::vector<Script>& scripts) {

@@ -78,6 +78,8 @@ class PageView {
   void leaveFor(const std::string& url);
   /// Runs a script in the page's own world; its result and its errors are dropped.
   void run(const std::string& script) const;
+  /// The same for one that uses `await`. Ends with it, or with the page's process.
+  Task<> runToEnd(std::string script) const;
   /// Replaces the scripts from the next document on.
   void setScripts(const std::vector<Script>& scripts);
 

@@ -1,14 +1,20 @@
 // Keeps what is typed in a box until it is sent or emptied, also when the program ends. What a page stores lies readable
 // on the disk, so the texts are encrypted there. Their key is sealed with the account.
 
+import { listen } from "/assets/native.js";
 import { keepReply, keptReply } from "/assets/replies.js";
 import { api } from "/assets/service.js";
 
 const place = `${api}/documents/drafts`; // Nothing of the service's lies there.
 
+/** A damaged one would never be replaced. After other failures it may be whole, and the drafts with it. */
+const unlessDamaged = (failure) => {
+  if (!failure.message.includes("integrity check")) throw failure;
+};
+
 /** Made anew where it had to leave for want of room: earlier drafts are then gone. */
 const key = (async () => {
-  let bytes = await keptReply(place);
+  let bytes = await keptReply(place).catch(unlessDamaged);
   if (!bytes) await keepReply(place, bytes = [...crypto.getRandomValues(new Uint8Array(32))]);
   return crypto.subtle.importKey("raw", new Uint8Array(bytes), "AES-GCM", false, ["encrypt", "decrypt"]);
 })();
@@ -17,13 +23,22 @@ key.catch(() => {}); // Then nothing is kept.
 async function sealed(text) {
   const iv = crypto.getRandomValues(new Uint8Array(12));
   const data = await crypto.subtle.encrypt({ name: "AES-GCM", iv }, await key, new TextEncoder().encode(text));
-  return JSON.stringify([[...iv], [...new Uint8Array(data)]]);
+  return JSON.stringify([iv, new Uint8Array(data)].map((bytes) => bytes.toBase64()));
 }
 
+/** Earlier builds wrote lists of numbers. */
+const bytesOf = (part) => (typeof part === "string" ? Uint8Array.fromBase64(part) : new Uint8Array(part));
+
 async function opened(stored) {
-  const [iv, data] = JSON.parse(stored).map((bytes) => new Uint8Array(bytes));
+  const [iv, data] = JSON.parse(stored).map(bytesOf);
   return new TextDecoder().decode(await crypto.subtle.decrypt({ name: "AES-GCM", iv }, await key, data));
 }
+
+/** Settles once all that was typed so far is stored. Long texts take a while, so it is one at a time. */
+let stored = Promise.resolve();
+
+// Another process writes it to the disk. That one answers in turn, so by then it has got everything.
+listen("VelmorRuntime", "quitting", () => stored.then(() => indexedDB.databases()));
 
 /** Changes the text of a box as if the person had typed it. */
 export function write(box, text) {
@@ -31,18 +46,42 @@ export function write(box, text) {
   box.dispatchEvent(new Event("input"));
 }
 
+const joined = (above, below) => [above, below].filter(Boolean).join("\n");
+
+/**
+ * Empties a box for what is typed next, and gives its text to `take`. It is kept until it is taken, and comes back if it
+ * is refused.
+ */
+export async function handOver(box, take) {
+  const text = box.value;
+  box.handed = text;
+  write(box, "");
+  const answer = take(text);
+  const refused = await answer.then(() => "", () => text);
+  box.handed = "";
+  write(box, joined(refused, box.value));
+  return answer;
+}
+
 /** Gives the box back, with what was typed there last as soon as `restored` has settled. */
 export function drafted(box) {
   const name = `draft: ${box.ariaLabel}`;
   const usual = box.value;
-  let latest = 0;
-  box.addEventListener("input", async () => {
-    const mine = ++latest;
-    if (box.value === usual) return localStorage.removeItem(name);
-    const text = await sealed(box.value).catch(() => undefined);
-    if (text && mine === latest) localStorage.setItem(name, text);
+  let isTouched = false;
+  let waits = false;
+  const store = async () => {
+    waits = false;
+    const text = joined(box.handed, box.value);
+    if (text === usual) localStorage.removeItem(name);
+    else localStorage.setItem(name, await sealed(text));
+  };
+  box.addEventListener("input", () => {
+    isTouched = true;
+    if (waits) return; // The latest text is read when its turn comes.
+    waits = true;
+    stored = stored.then(store).catch(() => {});
   });
-  const stored = localStorage.getItem(name);
-  box.restored = stored && opened(stored).then((text) => { if (!latest) box.value = text; }, () => {});
+  const draft = localStorage.getItem(name);
+  box.restored = draft && opened(draft).then((text) => { if (!isTouched) box.value = text; }, () => {});
   return box;
 }

@@ -1,8 +1,14 @@
 import { actions, controls, element, listed, showOnly } from "/assets/dom.js";
-import { drafted, write } from "/assets/drafts.js";
+import { drafted, handOver } from "/assets/drafts.js";
 import { call, listen } from "/assets/native.js";
 
-const research = (method, options) => call("VelmorAutomation", method, options);
+/** Findings can be removed, and their question stays. */
+const explained = (failure) => {
+  if (failure.message !== "This content is not saved on this device.") throw failure;
+  throw new Error("These findings are no longer on this computer. Ask the question again to get them back.");
+};
+
+const research = (method, options) => call("VelmorAutomation", method, options).catch(explained);
 
 const states = {
   queued: "Waiting for its turn", planning: "Planning the searches", running: "Searching", paused: "Paused",
@@ -24,6 +30,13 @@ function forgetWish() {
   for (const note of document.querySelectorAll("[role=status]")) {
     if (note.textContent === opensLater) note.textContent = "";
   }
+}
+
+/** Read out, so only what the person waits for is written there. */
+function statusLine() {
+  const line = element("span", { className: "state" });
+  line.setAttribute("role", "status");
+  return line;
 }
 
 const count = (number, thing) => `${number} ${thing}${number === 1 ? "" : "s"}`;
@@ -49,7 +62,8 @@ const offersFor = (run) => ({
   read: Boolean(run.capture) && !hasNothing(run), // Then its warnings are there already.
 });
 
-const address = async (resource, assetId) => (await call("VelmorOffline", "resolveAsset", { resource, assetId })).url;
+const address = async (resource, assetId) =>
+  (await call("VelmorOffline", "resolveAsset", { resource, assetId }).catch(explained)).url;
 
 /** What the run has found, read from this computer. */
 const findings = async ({ capture }) => (await fetch(await address(capture, "capture"))).json();
@@ -70,13 +84,12 @@ function newTurn() {
 }
 
 /** What a run has found, once `show` was called. `now` gives the run, `isSearching` whether any question goes on. */
-function findingsList(now, note, isSearching) {
-  const action = actions(note);
+function findingsList(now, isSearching) {
   const list = element("ul", { className: "shelf" });
 
   /** Saves the whole judgement, and from then on shows it. */
-  const judgement = ({ id, pdfAsset }, fileName) => {
-    const button = action("", async () => {
+  const judgement = ({ id, pdfAsset }, fileName, note) => {
+    const button = actions(note)("", async () => {
       if (pdfAsset) return call("VelmorFiles", "preview", { url: await address(now().capture, pdfAsset), fileName });
       await research("openSource", { runId: now().id, sourceId: id, savePDF: true });
       ({ pdfAsset } = (await findings(now())).sources.find((each) => each.id === id));
@@ -89,17 +102,19 @@ function findingsList(now, note, isSearching) {
   const source = (found) => {
     const { id, citation, paragraphs } = found;
     const title = found.title ?? citation ?? id;
+    const note = statusLine();
     return listed(
       element("h3", {}, title),
       element("p", { className: "actions" },
-        Object.assign(action("Open", async () => {
+        Object.assign(actions(note)("Open", async () => {
           const { opened } = await research("openSource", { runId: now().id, sourceId: id });
           if (opened || !isSearching()) return; // It opens once the service knows how the last search ended.
           forgetWish();
           note.textContent = opensLater;
         }), { ariaLabel: `Open: ${title}` }),
-        judgement(found, title)),
-      element("span", { className: "state" }, [citation, paragraphs.length && count(paragraphs.length, "paragraph")].filter(Boolean).join(" · ")));
+        judgement(found, title, note)),
+      element("span", { className: "state" }, [citation, paragraphs.length && count(paragraphs.length, "paragraph")].filter(Boolean).join(" · ")),
+      note);
   };
   /** What was left out comes first: a part must not look like the whole. */
   const show = async () => {
@@ -114,11 +129,10 @@ function entry(first, isSearching) {
   let run;
   const state = element("span", { className: "state" });
   const bar = element("progress", { max: 1, ariaLabel: "Research" });
-  const note = element("span", { className: "state" });
-  note.setAttribute("role", "status"); // Read out, so only what the person waits for is written there.
+  const note = statusLine();
   const action = actions(note);
   const search = () => ({ runId: run.id, queryId: run.progress.queryId });
-  const { list: sources, show: showFindings } = findingsList(() => run, note, isSearching);
+  const { list: sources, show: showFindings } = findingsList(() => run, isSearching);
   const buttons = {
     pause: action("Pause", () => research("pauseRun", search())),
     skip: action("Skip this search", () => research("skipSearch", search())),
@@ -134,7 +148,7 @@ function entry(first, isSearching) {
     const isNews = run && changed.status !== run.status;
     const isSaved = changed.progress.stage === "saved" && run?.progress.stage !== "saved";
     run = changed;
-    if (hasNothing(run)) note.textContent = "Nothing was found.";
+    if (hasNothing(run)) note.textContent = "No matching judgement was found.";
     else if (isNews) note.textContent = news[run.status] ?? "";
     // Those that are open may be the findings of fewer searches.
     if (isSaved && (hasNothing(run) || sources.hasChildNodes())) {
@@ -178,10 +192,8 @@ export function runs(open) {
     list.insertBefore(made.item, [...list.children].find(({ dataset }) => dataset.asked <= run.createdAt) ?? null);
   };
   const button = actions(note)("Ask", async () => {
-    const question = box.value;
-    if (!question.trim()) throw new Error("Write your question first.");
-    show((await ask(crypto.randomUUID(), question, newTurn())).run);
-    if (box.value === question) write(box, ""); // Otherwise it holds the next question already.
+    if (!box.value.trim()) throw new Error("Write your question first.");
+    show((await handOver(box, (question) => ask(crypto.randomUUID(), question, newTurn()))).run);
   });
   const look = async () => {
     try {
