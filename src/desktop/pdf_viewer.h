@@ -7,10 +7,10 @@ namespace velmor {
 /// Where the library's viewer of PDF documents runs, for scripts and styles of ours.
 inline constexpr const char* kPdfViewer[] = {"webkit-pdfjs-viewer://*/*", nullptr};
 
-/// Makes the library's viewer fit for documents from anywhere, in all views with this manager: no document
-/// runs a script there, and Ctrl+F searches. Gone are the tools with which a person could write and draw on
-/// the pages, because nothing would keep that, and the one that opens another file in the document's place.
-/// The fields of a form stay.
+/// Makes the library's viewer fit for documents from anywhere, in all views with this manager: their scripts
+/// reach nothing but their own forms, an attached PDF downloads like any other file, and Ctrl+F searches.
+/// Gone are the tools with which a person could write and draw on the pages, because nothing would keep that,
+/// and the one that opens another file in the document's place. The fields of a form stay.
 void preparePdfViewer(WebKitUserContentManager* content);
 
 }  // namespace velmor
