@@ -71,5 +71,5 @@ export function joinParties(top) {
   const second = isLabel(lines[at + 1]) && lines[at + 2] ? at + 2 : at + 1;
   const last = isRole(lines[second + 1]) ? second + 1 : second;
   const text = [lines[first], lines[second]].map(partyIn).join(" v. ");
-  return lines.toSpliced(first, last - first + 1, { text, block: lines[at].block });
+  return lines.toSpliced(first, last - first + 1, { text, block: lines[at].block, isCauseTitle: true });
 }

@@ -90,6 +90,9 @@ function openingFilter(blocks, parties) {
 const linesOfTop = (part) =>
   (rankOf(part) ? [part] : part.lines).filter(saysSomething).map((line) => ({ ...line, part }));
 
+/** Whether a text right above a judgement is a headnote: what tells of the lawyers has no two whole sentences. */
+const isSummary = ({ text }) => text.includes(". ") && text.split(". ").every(isProse);
+
 /** Takes a document apart: what its top says, then its paragraphs, each with the section it belongs to. */
 function partsOf(blocks, isFootnote) {
   const top = [];
@@ -112,7 +115,12 @@ function partsOf(blocks, isFootnote) {
   for (const [index, each] of blocks.entries()) {
     const { text, block } = each;
     const below = blocks.slice(index + 1, index + 5).filter((later) => !between.has(later)).map((later) => later.text);
-    if (enterSection({ ...each, below }, open, (rank) => numbersGoOn(paragraphs, blocks.slice(index + 1), rank))) {
+    const isName =
+      enterSection({ ...each, below }, open, (rank) => numbersGoOn(paragraphs, blocks.slice(index + 1), rank));
+    const above = blocks[index - 1];
+    const isBeginning = !paragraphs.length && open.at(-1)?.section === "judgment";
+    if (isBeginning && index - 1 > parties && isSummary(above)) paragraphs.push({ ...above, kind: "headnote" });
+    if (isName) {
       isQuoted = quotationReader(quotations);
     } else if (/^\d{1,4}[.)]?$/.test(text)) {
       const row = block.closest("tr");
@@ -121,7 +129,7 @@ function partsOf(blocks, isFootnote) {
       beside = isAlone ? { number: parseInt(text, 10), row } : null;
     } else if (!isNotice(each) && !isRemark(each)) {
       const isOther = isQuoted(each) || rankOf(each) || isFootnote(each);
-      const mark = isOther ? null : numberOf(each, blocks[index - 1], beside);
+      const mark = isOther ? null : numberOf(each, above, beside);
       beside = null;
       const tellsPlace = wording.headnote.test(text);
       const isHeadnote = (tellsPlace && !mark) || ((tellsPlace || isLong(each)) && wording.catchwords.test(text));
@@ -131,7 +139,6 @@ function partsOf(blocks, isFootnote) {
       const begins = () => isLong(each) || isNumbered() || isOpening(index);
       if (!open.at(-1)?.section && !isHeadnote && begins() && !isAbove(index)) {
         open.push({ section: "judgment", isAssumed: true });
-        const above = blocks[index - 1];
         if (mark?.number === 2 && index - 1 > parties && isFirst(above)) {
           paragraphs.push({ ...above, kind: "judgment", mark: null, isAssumed: true });
         }
@@ -176,7 +183,8 @@ function describe(top, paragraphs) {
   // "Confirmed in Orchard v. Overseers, (2016) 4 SCC 77" names another case.
   const isReference = ({ text, block }) =>
     citationsIn(text).length > 0 && (leadsToName(text) || Boolean(block.querySelector("a[href]")));
-  const place = (line) => rankOf(line) ?? (isReference(line) ? 10 : 9);
+  // A judge's name such as "K. V. Rao" can look like one, too.
+  const place = (line) => rankOf(line) ?? (line.isCauseTitle ? 8 : isReference(line) ? 10 : 9);
   const names = top.filter(isName).sort((one, other) => place(one) - place(other));
   const title = names[0] ?? top.find(rankOf);
   // What follows the title tells more than what stands above it, such as a menu.
