@@ -24,7 +24,9 @@ export function lastParty(blocks) {
   const told = blocks.filter(saysSomething);
   let place = told.findIndex((each, index) => isVersus(each, index, told) || each.lines.some(isVersus));
   if (place < 0 || told.slice(0, place).some(({ text }) => text.length >= 250)) return -1;
-  for (let number = 1; [".", " "].some((end) => told[place + 1]?.text.startsWith(number + end)); ++number) ++place;
+  // The first can stand in one paragraph with "versus".
+  const next = told[place].lines.length > 1 ? 2 : 1;
+  for (let number = next; [".", " "].some((end) => told[place + 1]?.text.startsWith(number + end)); ++number) ++place;
   return blocks.indexOf(told[place]);
 }
 

@@ -136,7 +136,9 @@ function partsOf(blocks, isFootnote) {
       // "931 9 W.L.R." is a page of the volume: a paragraph has no higher number than there are texts above it.
       const isNumbered = () => mark?.number <= index + 1 && index > parties && !isCited(each) &&
         (mark.form !== "beside" || isProse(text));
-      const begins = () => isLong(each) || isNumbered() || isOpening(index);
+      // With their addresses the parties can be as long as a paragraph.
+      const isTooLong = isLong(each) && !(index <= parties && wording.role.test(text));
+      const begins = () => isTooLong || isNumbered() || isOpening(index);
       if (!open.at(-1)?.section && !isHeadnote && begins() && !isAbove(index)) {
         open.push({ section: "judgment", isAssumed: true });
         if (mark?.number === 2 && index - 1 > parties && isFirst(above)) {
@@ -147,7 +149,7 @@ function partsOf(blocks, isFootnote) {
       const kind = section ?? (isHeadnote && "headnote");
       const isBelowHeading = section === "judgment" && paragraphs.at(-1)?.kind !== "judgment";
       if (kind && !(isBelowHeading && isDay(each))) paragraphs.push({ kind, text, block, mark, isAssumed });
-      else if (!isLong(each)) top.push(...linesOfTop(each));
+      else if (!isTooLong) top.push(...linesOfTop(each));
     }
   }
   return { top, paragraphs: withHeadnotes(paragraphs) };
