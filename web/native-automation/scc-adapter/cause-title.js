@@ -46,8 +46,7 @@ function firstParty(lines, versus) {
   while (part !== lines[versus].part && lines[first - 1]?.part === part && !isCaption(lines[first - 1])) --first;
   // A case is named after the first of several.
   const one = above.findLastIndex((line) => /^1\. ?\D/.test(line.text) && !isProse(line.text) && !isCaption(line));
-  const isOneOfSeveral = one >= 0 && above.slice(one, first + 1).some(({ text }) => /^2\. ?\D/.test(text));
-  return isOneOfSeveral ? one : first;
+  return one < 0 ? first : one;
 }
 
 /** A party without its number and role, and without its address if that makes the line a long one. */

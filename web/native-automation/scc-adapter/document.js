@@ -91,7 +91,8 @@ const linesOfTop = (part) =>
   (rankOf(part) ? [part] : part.lines).filter(saysSomething).map((line) => ({ ...line, part }));
 
 /** Whether a text right above a judgement is a headnote: what tells of the lawyers has no two whole sentences. */
-const isSummary = ({ text }) => text.includes(". ") && text.split(". ").every(isProse);
+const isSummary = ({ text }) =>
+  wording.catchwords.test(text) || (text.includes(". ") && text.split(". ").every(isProse));
 
 /** Takes a document apart: what its top says, then its paragraphs, each with the section it belongs to. */
 function partsOf(blocks, isFootnote) {

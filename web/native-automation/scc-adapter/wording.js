@@ -99,7 +99,7 @@ export const wording = {
     /^(you|others|people) (may|might)? ?also\b.{0,20}$|^judge?ment of the (day|week|month)$/),
   // Above some of the results, as "High Courts", "Criminal (12)" or "March 2019". A court's name can stand there, too.
   group: any(
-    /^(\w+ )?(courts|tribunals|commissions)( (and|&) (courts|tribunals|commissions))?( \(?\d+\)?)?$/,
+    /^(\w+ )?(courts|tribunals|commissions)\b/,
     /^(civil|criminal|(non\W?|un)?report(able|ed))( (cases|matters|judge?ments))?( \(?\d+\)?)?$/,
     /^([a-z]+ )?(1[89]|20)\d\d( \(\d+\))?$/),
   within: /(within|in|among|inside|these|search) (the |these |your |all )?results/i,
