@@ -142,7 +142,7 @@ export const wording = {
   caption: any(
     /\b(court|tribunal|commission|jurisdiction)\b/,
     /^\W*((non\W*)?reportable|coram|quorum|bench|before|present|in the matter)\b/),
-  // Not the lawyer "for the appellant"
+  // As in "… Petitioner/Accused No.2", but not the lawyer "for the appellant"
   role: new RegExp("[\\s,.…_(—–-]*(?<!\\bfor (the )?)\\b((appellant|petitioner|respondent|plaintiff|defendant|" +
     "(non-)?applicant|accused|claimant|complainant|informant|opp(osite|\\.) part(y|ie)|(financial|operational) creditor|" +
     "corporate debtor)(s|\\(s\\)|/s)?( no\\.? ?\\d+)?\\W*)+$", "i"),
