@@ -144,8 +144,8 @@ export const wording = {
     /^\W*((non\W*)?reportable|coram|quorum|bench|before|present|in the matter)\b/),
   // As in "… Petitioner/Accused No.2", but not the lawyer "for the appellant"
   role: new RegExp("[\\s,.…_(—–-]*(?<!\\bfor (the )?)\\b((appellant|petitioner|respondent|plaintiff|defendant|" +
-    "(non-)?applicant|accused|claimant|complainant|informant|opp(osite|\\.) part(y|ie)|(financial|operational) creditor|" +
-    "corporate debtor)(s|\\(s\\)|/s)?( no\\.? ?\\d+)?\\W*)+$", "i"),
+    "(non-)?applicant|accused|claimant|complainant|informant|opp(osite|\\.) part(y|ie)|" +
+    "(financial|operational) creditor|corporate debtor)(s|\\(s\\)|/s)?( no\\.? ?\\d+)?\\W*)+$", "i"),
   // What leads from a case to others, as in "Overruled by (2005) 1 SCC 1". "|" stands for a citation.
   otherCases: new RegExp(
     "\\b((overrul|revers|affirm|approv|disapprov|follow|distinguish|explain|consider|doubt|dissent)[a-z]*|" +
