@@ -87,6 +87,10 @@ whatever was done in earlier years and whoever planted the trees</p>
 <p>Property — Lease — Trees — Held, no usufruct without a lease (Para 2)</p><p>RAO, J. (ORAL)</p>
 <p>1. Leave granted.</p><p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>""",
      ("headnote", "Property — Lease — Trees — Held, no usufruct without a lease (Para 2)"), HELD),
+    ("a headnote in plain sentences below the lawyers", """
+<p>Mr. S. Sen, Advocate, for the tenant.</p><p>A usufruct ends with the lease. Nobody can sell it later.</p>
+<p>JUDGMENT</p><p>1. Leave granted.</p><p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>""",
+     ("headnote", "A usufruct ends with the lease. Nobody can sell it later."), HELD),
     ("remarks between the heading and the order", """
 <p>O R D E R</p><p>(Passed on 7th March, 2011)</p><p>PER R. RAO, AM:</p><p>The usufruct was let for a year.</p>
 <p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>""",

@@ -15,11 +15,16 @@ std::string typed(std::string_view text) {
   return replaced(replaced(text, "[\\u2018\\u2019\\u02bc]", "'"), "[\\u2010-\\u2014]", "-");
 }
 
-/// The same for "498A" and "498-A", and for "CrPC" and "Cr.P.C.", but not for "S.138" or "W.P.No.7".
+/// The same for "498A" and "498-A", and for "CrPC" and "Cr.P.C.", but not for "S138" and "S.138".
 std::string joined(std::string_view text) {
   return replaced(text,
-                  "-|(?<=(?<!\\p{L})\\p{L}{1,2})\\.((?=(?!no)\\p{L}{1,2}(?!\\p{L}))| (?=\\p{L}\\.))|"
-                  "(?<=\\. ?\\p{L})\\.(?![\\p{L}\\p{N}])",
+                  "-"
+                  // "Cr.P.C", but not "W.P.No.7"
+                  "|(?<=(?<!\\p{L})\\p{L}{1,2})\\.(?=(?!no)\\p{L}{1,2}(?!\\p{L}))"
+                  // "Cr. P. C"
+                  "|(?<=(?<!\\p{L})\\p{L}{1,2})\\. (?=\\p{L}\\.)"
+                  // The last one
+                  "|(?<=\\. ?\\p{L})\\.(?![\\p{L}\\p{N}])",
                   "");
 }
 

@@ -620,7 +620,11 @@ TEST_F(ResearchScript, NamesACaseAfterItsPartiesHoweverTheyAreSetOut) {
            {"<table><tr><td>1</td><td>Whether it may be reported ?</td></table><p>Asha "
             "Rao<br>Versus<br>State</p>",
             "Asha Rao v. State"},
-           {"<p>Asha Rao, Plaintiff — Appellant</p><p>v.</p><p>State — Respondent.</p>",
+           {"<p>Asha Rao, Plaintiff — Appellant</p><p>v.</p><p>State — Respondent.</p>", "Asha Rao v. State"},
+           {"<p>BEFORE K. V. SEN, J.</p><p>Asha Rao, aged 61 years, widow of K. Rao, residing at Heron "
+            "House, near the old mill, Devpura, Goa<br>... Petitioner/Accused No.2<br>versus<br>State, "
+            "through the Secretary to the Government, Department of Home Affairs, Panaji<br>... Opp. "
+            "Party</p>",
             "Asha Rao v. State"}}) {
     std::ofstream(page)
         << "<p>(2019) 4 SCC 501</p><p>High Court of Goa</p><p>Civil Appeal No. 12 of 2018</p>" << top

@@ -24,7 +24,9 @@ export function lastParty(blocks) {
   const told = blocks.filter(saysSomething);
   let place = told.findIndex((each, index) => isVersus(each, index, told) || each.lines.some(isVersus));
   if (place < 0 || told.slice(0, place).some(({ text }) => text.length >= 250)) return -1;
-  for (let number = 1; [".", " "].some((end) => told[place + 1]?.text.startsWith(number + end)); ++number) ++place;
+  // The first can stand in one paragraph with "versus".
+  const next = told[place].lines.length > 1 ? 2 : 1;
+  for (let number = next; [".", " "].some((end) => told[place + 1]?.text.startsWith(number + end)); ++number) ++place;
   return blocks.indexOf(told[place]);
 }
 
@@ -44,8 +46,7 @@ function firstParty(lines, versus) {
   while (part !== lines[versus].part && lines[first - 1]?.part === part && !isCaption(lines[first - 1])) --first;
   // A case is named after the first of several.
   const one = above.findLastIndex((line) => /^1\. ?\D/.test(line.text) && !isProse(line.text) && !isCaption(line));
-  const isOneOfSeveral = one >= 0 && above.slice(one, first + 1).some(({ text }) => /^2\. ?\D/.test(text));
-  return isOneOfSeveral ? one : first;
+  return one < 0 ? first : one;
 }
 
 /** A party without its number and role, and without its address if that makes the line a long one. */
@@ -71,5 +72,5 @@ export function joinParties(top) {
   const second = isLabel(lines[at + 1]) && lines[at + 2] ? at + 2 : at + 1;
   const last = isRole(lines[second + 1]) ? second + 1 : second;
   const text = [lines[first], lines[second]].map(partyIn).join(" v. ");
-  return lines.toSpliced(first, last - first + 1, { text, block: lines[at].block });
+  return lines.toSpliced(first, last - first + 1, { text, block: lines[at].block, isCauseTitle: true });
 }

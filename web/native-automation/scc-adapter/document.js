@@ -90,6 +90,10 @@ function openingFilter(blocks, parties) {
 const linesOfTop = (part) =>
   (rankOf(part) ? [part] : part.lines).filter(saysSomething).map((line) => ({ ...line, part }));
 
+/** Whether a text right above a judgement is a headnote: what tells of the lawyers has no two whole sentences. */
+const isSummary = ({ text }) =>
+  wording.catchwords.test(text) || (text.includes(". ") && text.split(". ").every(isProse));
+
 /** Takes a document apart: what its top says, then its paragraphs, each with the section it belongs to. */
 function partsOf(blocks, isFootnote) {
   const top = [];
@@ -112,7 +116,12 @@ function partsOf(blocks, isFootnote) {
   for (const [index, each] of blocks.entries()) {
     const { text, block } = each;
     const below = blocks.slice(index + 1, index + 5).filter((later) => !between.has(later)).map((later) => later.text);
-    if (enterSection({ ...each, below }, open, (rank) => numbersGoOn(paragraphs, blocks.slice(index + 1), rank))) {
+    const isName =
+      enterSection({ ...each, below }, open, (rank) => numbersGoOn(paragraphs, blocks.slice(index + 1), rank));
+    const above = blocks[index - 1];
+    const isBeginning = !paragraphs.length && open.at(-1)?.section === "judgment";
+    if (isBeginning && index - 1 > parties && isSummary(above)) paragraphs.push({ ...above, kind: "headnote" });
+    if (isName) {
       isQuoted = quotationReader(quotations);
     } else if (/^\d{1,4}[.)]?$/.test(text)) {
       const row = block.closest("tr");
@@ -121,17 +130,18 @@ function partsOf(blocks, isFootnote) {
       beside = isAlone ? { number: parseInt(text, 10), row } : null;
     } else if (!isNotice(each) && !isRemark(each)) {
       const isOther = isQuoted(each) || rankOf(each) || isFootnote(each);
-      const mark = isOther ? null : numberOf(each, blocks[index - 1], beside);
+      const mark = isOther ? null : numberOf(each, above, beside);
       beside = null;
       const tellsPlace = wording.headnote.test(text);
       const isHeadnote = (tellsPlace && !mark) || ((tellsPlace || isLong(each)) && wording.catchwords.test(text));
       // "931 9 W.L.R." is a page of the volume: a paragraph has no higher number than there are texts above it.
       const isNumbered = () => mark?.number <= index + 1 && index > parties && !isCited(each) &&
         (mark.form !== "beside" || isProse(text));
-      const begins = () => isLong(each) || isNumbered() || isOpening(index);
+      // With their addresses the parties can be as long as a paragraph.
+      const isTooLong = isLong(each) && !(index <= parties && wording.role.test(text));
+      const begins = () => isTooLong || isNumbered() || isOpening(index);
       if (!open.at(-1)?.section && !isHeadnote && begins() && !isAbove(index)) {
         open.push({ section: "judgment", isAssumed: true });
-        const above = blocks[index - 1];
         if (mark?.number === 2 && index - 1 > parties && isFirst(above)) {
           paragraphs.push({ ...above, kind: "judgment", mark: null, isAssumed: true });
         }
@@ -140,7 +150,7 @@ function partsOf(blocks, isFootnote) {
       const kind = section ?? (isHeadnote && "headnote");
       const isBelowHeading = section === "judgment" && paragraphs.at(-1)?.kind !== "judgment";
       if (kind && !(isBelowHeading && isDay(each))) paragraphs.push({ kind, text, block, mark, isAssumed });
-      else if (!isLong(each)) top.push(...linesOfTop(each));
+      else if (!isTooLong) top.push(...linesOfTop(each));
     }
   }
   return { top, paragraphs: withHeadnotes(paragraphs) };
@@ -176,7 +186,8 @@ function describe(top, paragraphs) {
   // "Confirmed in Orchard v. Overseers, (2016) 4 SCC 77" names another case.
   const isReference = ({ text, block }) =>
     citationsIn(text).length > 0 && (leadsToName(text) || Boolean(block.querySelector("a[href]")));
-  const place = (line) => rankOf(line) ?? (isReference(line) ? 10 : 9);
+  // A judge's name such as "K. V. Rao" can look like one, too.
+  const place = (line) => rankOf(line) ?? (line.isCauseTitle ? 8 : isReference(line) ? 10 : 9);
   const names = top.filter(isName).sort((one, other) => place(one) - place(other));
   const title = names[0] ?? top.find(rankOf);
   // What follows the title tells more than what stands above it, such as a menu.

@@ -6,9 +6,12 @@ import { tidy } from "./text.js";
 // How many paragraphs a request gets that leaves it open.
 const USUAL_MATCHES = 10;
 
-// As in "F. I. R." and "Cr.P.C.", but not in "S.138" or "W.P.No.7"
-const SILENT_DOTS = new RegExp("(?<=(?<!\\p{L})\\p{L}{1,2})\\.((?=(?!no)\\p{L}{1,2}(?!\\p{L}))| (?=\\p{L}\\.))|" +
-  "(?<=\\. ?\\p{L})\\.(?![\\p{L}\\p{N}])", "gu");
+// Nobody types the dots of "Cr.P.C.", unlike that of "S.138".
+const SILENT_DOTS = new RegExp([
+  "(?<=(?<!\\p{L})\\p{L}{1,2})\\.(?=(?!no)\\p{L}{1,2}(?!\\p{L}))",  // "Cr.P.C", but not "W.P.No.7"
+  "(?<=(?<!\\p{L})\\p{L}{1,2})\\. (?=\\p{L}\\.)",  // "Cr. P. C"
+  "(?<=\\. ?\\p{L})\\.(?![\\p{L}\\p{N}])",  // the last one
+].join("|"), "gu");
 
 /** Reports print "workmen’s" with a sign that nobody types, and "Cr.P.C." for "CrPC". */
 const typed = (text) => text.toLowerCase().replace(/[\u2018\u2019\u02bc]/g, "'").replace(SILENT_DOTS, "");

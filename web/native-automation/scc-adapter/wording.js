@@ -105,7 +105,7 @@ export const wording = {
     /^(you|others|people) (may|might)? ?also\b.{0,20}$|^judge?ment of the (day|week|month)$/),
   // Above some of the results, as "High Courts", "Criminal (12)" or "March 2019". A court's name can stand there, too.
   group: any(
-    /^(\w+ )?(courts|tribunals|commissions)( (and|&) (courts|tribunals|commissions))?( \(?\d+\)?)?$/,
+    /^(\w+ )?(courts|tribunals|commissions)\b/,
     /^(civil|criminal|(non\W?|un)?report(able|ed))( (cases|matters|judge?ments))?( \(?\d+\)?)?$/,
     /^([a-z]+ )?(1[89]|20)\d\d( \(\d+\))?$/),
   within: /(within|in|among|inside|these|search) (the |these |your |all )?results/i,
@@ -148,10 +148,10 @@ export const wording = {
   caption: any(
     /\b(court|tribunal|commission|jurisdiction)\b/,
     /^\W*((non\W*)?reportable|coram|quorum|bench|before|present|in the matter)\b/),
-  // Not the lawyer "for the appellant"
-  role: new RegExp("[\\s,.…_([—–-]*(?<!\\bfor (the )?)\\b((appellant|petitioner|respondent|plaintiff|defendant|" +
-    "(non-)?applicant|accused|claimant|complainant|informant|opposite part(y|ie)|(financial|operational) creditor|" +
-    "corporate debtor)(s|\\(s\\)|/s)?\\W*)+$", "i"),
+  // As in "… Petitioner/Accused No.2", but not the lawyer "for the appellant"
+  role: new RegExp("[\\s,.…_(—–-]*(?<!\\bfor (the )?)\\b((appellant|petitioner|respondent|plaintiff|defendant|" +
+    "(non-)?applicant|accused|claimant|complainant|informant|opp(osite|\\.) part(y|ie)|" +
+    "(financial|operational) creditor|corporate debtor)(s|\\(s\\)|/s)?( no\\.? ?\\d+)?\\W*)+$", "i"),
   // What leads from a case to others, as in "Overruled by (2005) 1 SCC 1". "|" stands for a citation.
   otherCases: new RegExp(
     "\\b((overrul|revers|affirm|approv|disapprov|follow|distinguish|explain|consider|doubt|dissent)[a-z]*|" +
