@@ -85,9 +85,9 @@ DesktopApp::~DesktopApp() {
 
 int DesktopApp::run(int count, char** arguments) {
   if (count == 2 && isSignOutEnd(arguments[1])) {
-    // It starts no program, and that none runs is no failure.
-    g_application_set_flags(G_APPLICATION(application_.get()), kSignOutEnd);
-    g_application_run(G_APPLICATION(application_.get()), count, arguments);
+    // It starts no program, also where no bus tells whether one runs, and that none does is no failure.
+    const auto launcher = newApplication(surroundings_.applicationId, kSignOutEnd);
+    g_application_run(G_APPLICATION(launcher.get()), count, arguments);
     return EXIT_SUCCESS;
   }
   const int code = g_application_run(G_APPLICATION(application_.get()), count, arguments);

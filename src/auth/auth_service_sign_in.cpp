@@ -120,7 +120,8 @@ Task<NativeSessionSnapshot> NativeAuthService::readNewUser(std::int64_t generati
 
 Task<NativeSessionSnapshot> NativeAuthService::changePassword(std::string oldPassword,
                                                               std::string newPassword) {
-  const auto session = co_await signedInSession();
+  // One that was ended elsewhere would be refused in the same words as a wrong password.
+  const auto session = co_await signedInSession(true);
   co_await with_.identity.updatePassword(std::move(oldPassword), std::move(newPassword), *configuration_);
   if (session.generation != generation_) throw NativeAuthFailure::sessionChanged();
   co_return session;
