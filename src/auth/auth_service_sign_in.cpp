@@ -120,8 +120,7 @@ Task<NativeSessionSnapshot> NativeAuthService::readNewUser(std::int64_t generati
 
 Task<NativeSessionSnapshot> NativeAuthService::changePassword(std::string oldPassword,
                                                               std::string newPassword) {
-  // One that was ended elsewhere would be refused in the same words as a wrong password.
-  const auto session = co_await signedInSession(true);
+  const auto session = co_await signedInSession();
   co_await with_.identity.updatePassword(std::move(oldPassword), std::move(newPassword), *configuration_);
   if (session.generation != generation_) throw NativeAuthFailure::sessionChanged();
   co_return session;

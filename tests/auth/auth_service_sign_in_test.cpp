@@ -159,7 +159,6 @@ TEST_F(AuthSignIn, ChangingThePasswordGivesTheSession) {
   EXPECT_EQ(failureOf(service->changePassword("old", "new")), Kind::signedOut);
   (void)await(signIn());
   EXPECT_EQ(await(service->changePassword("old", "new")).state, "signedIn");
-  EXPECT_EQ(identity.count("refreshTokens"), 1);  // Or an ended session would read as a wrong password.
   (void)await(service->configure(true));
   EXPECT_EQ(failureOf(service->changePassword("old", "new")), Kind::offline);
 }
