@@ -40,8 +40,9 @@ class TypedText : public testing::Test {
   }
   void ask() {
     answer = {};
+    const auto before = questions.size();
     world.run("[...document.querySelectorAll('button')].find((each) => each.innerText === 'Ask').click()");
-    runUntil([this, before = questions.size()] { return questions.size() > before; });
+    runUntil([&] { return questions.size() > before; });
   }
   std::string typed() { return world.run("return " + kBox + ".value"); }
   void reads(const std::string& text) {

@@ -53,14 +53,17 @@ const joined = (above, below) => [above, below].filter(Boolean).join("\n");
  * is refused.
  */
 export async function handOver(box, take) {
-  const text = box.value;
-  box.handed = text;
+  const text = box.handed = box.value;
   write(box, "");
-  const answer = take(text);
-  const refused = await answer.then(() => "", () => text);
-  box.handed = "";
-  write(box, joined(refused, box.value));
-  return answer;
+  try {
+    return await take(text);
+  } catch (failure) {
+    box.value = joined(text, box.value);
+    throw failure;
+  } finally {
+    box.handed = "";
+    write(box, box.value);
+  }
 }
 
 /** Gives the box back, with what was typed there last as soon as `restored` has settled. */

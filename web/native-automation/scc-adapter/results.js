@@ -36,9 +36,10 @@ export async function settle(read) {
 }
 
 /** Whether the site lists nothing because it can't tell what is sought. */
-const saysUnreadable = () => all("[role=alert]").some((alert) => wording.unreadable.test(textOf(alert)));
-const ageOfUnreadable = ageOf(saysUnreadable);
-const isRefused = () => !entries().length && saysUnreadable() && ageOfUnreadable() > moment();
+const isRefused = () => !entries().length &&
+  all("[role=alert]").some((alert) => wording.unreadable.test(textOf(alert)));
+const ageOfAnswer = ageOf(isRefused);
+const isUnreadable = () => ageOfAnswer() > moment() && isRefused();
 
 const listed = () => entries().map(({ title }) => title.href + title.textContent).join("\n");
 const ageOfList = ageOf(() => (entries().length ? listed() : hasNoJudgement()));
@@ -66,8 +67,8 @@ export async function results() {
   if (!isAt(paths.results)) throw new Error(failures.results);
   // A judgement that is being read can stand in place of the list.
   if (!entries().length && !hasNoJudgement()) controlNamed(wording.backToResults)?.click();
-  await until(() => isListed() || isRefused(), 30, failures.results);
-  if (isRefused()) throw new Error(failures.unreadable);
+  await until(() => isListed() || isUnreadable(), 30, failures.results);
+  if (isUnreadable()) throw new Error(failures.unreadable);
   return entries().slice(0, limits.results);
 }
 
