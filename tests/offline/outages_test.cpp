@@ -210,6 +210,20 @@ TEST_F(Outages, OfTheDiskEndByThemselves) {
   runUntil([&] { return complete() == kDocuments; });
 }
 
+TEST_F(Outages, OfTheWholeFolderEndByThemselves) {
+  constexpr int kDocuments = 50;
+  answerWith(200);
+  save(kDocuments);
+  const auto place = folder.path() / "counted", elsewhere = folder.path() / "elsewhere";
+  std::filesystem::rename(place, elsewhere);
+  std::filesystem::create_symlink("nowhere", place);  // Nor can anybody make a new one.
+  pass(1min);
+  std::filesystem::remove(place);
+  std::filesystem::rename(elsewhere, place);
+  pass(1min);
+  runUntil([&] { return complete() == kDocuments; });
+}
+
 TEST_F(Outages, OfLinksDontSendALongDocumentBackToItsBeginning) {
   constexpr int kPages = 7, kFilesPerLink = 3;
   int manifests = 0, files = 0;
