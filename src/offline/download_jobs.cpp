@@ -47,20 +47,20 @@ Task<std::vector<OfflineJob>> DownloadJobs::save(std::vector<OfflineVault::Downl
 
 Task<> DownloadJobs::schedule() {
   const auto account = with_.accounts.requireAccount();
-  const auto found =
-      co_await outcome(with_.vault.run([&, line = line_, running = running(), now = with_.clock.now(),
-                                        connected = with_.network.connected()](OfflineVault& vault) {
-        // Without a network all would only fail; a waiting job resumes just as well as an interrupted one.
-        auto found = connected ? line.next(vault.jobs(account), running, now) : DownloadLine::Next();
-        for (const OfflineJob& job : found.jobs) {
-          if (isActive(job)) continue;
-          auto again = OfflineVault::JobUpdate::startOver();
-          if (job.state == State::paused) again.error = job.error;  // There may still be no room.
-          vault.updateJob(job.id, again, account);
-        }
-        if (found.jobs.empty()) attempt([&] { vault.saveKept(account); });
-        return found;
-      }));
+  const auto findNext = [&, line = line_, running = running(), now = with_.clock.now(),
+                         connected = with_.network.connected()](OfflineVault& vault) {
+    // Without a network all would only fail; a waiting job resumes just as well as an interrupted one.
+    auto found = connected ? line.next(vault.jobs(account), running, now) : DownloadLine::Next();
+    for (const OfflineJob& job : found.jobs) {
+      if (isActive(job)) continue;
+      auto again = OfflineVault::JobUpdate::startOver();
+      if (job.state == State::paused) again.error = job.error;  // There may still be no room.
+      vault.updateJob(job.id, again, account);
+    }
+    if (found.jobs.empty()) attempt([&] { vault.saveKept(account); });
+    return found;
+  };
+  const auto found = co_await outcome(with_.vault.run(findNext));
   co_await stopIfCancelled();
   const auto next =
       found.succeeded() ? found.value() : DownloadLine::Next{.later = with_.clock.now() + kUntilBack};
