@@ -15,6 +15,8 @@ using namespace std::chrono_literals;
 using State = OfflineJob::State;
 
 constexpr auto kBetweenLooks = 100ms;
+/// Nothing tells when the vault's folder is back.
+constexpr auto kUntilBack = 15s;
 
 /// The ids of those that fit, the oldest first.
 template <class Fits>
@@ -45,8 +47,8 @@ Task<std::vector<OfflineJob>> DownloadJobs::save(std::vector<OfflineVault::Downl
 
 Task<> DownloadJobs::schedule() {
   const auto account = with_.accounts.requireAccount();
-  const auto next = co_await with_.vault.run([&, line = line_, running = running(), now = with_.clock.now(),
-                                              connected = with_.network.connected()](OfflineVault& vault) {
+  const auto findNext = [&, line = line_, running = running(), now = with_.clock.now(),
+                         connected = with_.network.connected()](OfflineVault& vault) {
     // Without a network all would only fail; a waiting job resumes just as well as an interrupted one.
     auto found = connected ? line.next(vault.jobs(account), running, now) : DownloadLine::Next();
     for (const OfflineJob& job : found.jobs) {
@@ -57,7 +59,11 @@ Task<> DownloadJobs::schedule() {
     }
     if (found.jobs.empty()) attempt([&] { vault.saveKept(account); });
     return found;
-  });
+  };
+  const auto found = co_await outcome(with_.vault.run(findNext));
+  co_await stopIfCancelled();
+  const auto next =
+      found.succeeded() ? found.value() : DownloadLine::Next{.later = with_.clock.now() + kUntilBack};
   for (const OfflineJob& job : next.jobs) {
     if (DownloadLine::hasRoomFor(job, running(), with_.clock.now())) start(job, account);
   }

@@ -45,6 +45,11 @@ bool isOfItsOwn(DownloadEnd end) {
   return end == DownloadEnd::refused || end == DownloadEnd::busy || end == DownloadEnd::noRoom;
 }
 
+bool isForbidden(const std::error_code& code) {
+  return code == std::errc::permission_denied || code == std::errc::operation_not_permitted ||
+         code == std::errc::read_only_file_system;
+}
+
 struct Reason {
   State state;
   std::string text;
@@ -68,8 +73,10 @@ std::optional<Reason> reasonFor(const std::exception_ptr& failure, Host host) {
   } catch (const NativeAuthFailure& error) {
     return Reason{State::interrupted, error.text(), endAfter(host, kNoAnswer)};
   } catch (const std::system_error& error) {
-    // Folders may lie on a server or an outside disk, which can be away for a moment.
-    return Reason{State::interrupted, error.code().message(), DownloadEnd::busy};
+    // Folders may lie on a server or an outside disk, which can be away for a moment. Only of a paused one is
+    // the person told why: they alone can change what is forbidden.
+    const auto state = isForbidden(error.code()) ? State::paused : State::interrupted;
+    return Reason{state, error.code().message(), DownloadEnd::busy};
   } catch (...) {
     return Reason{State::failed, "The download could not be completed."};
   }

@@ -18,7 +18,7 @@ struct MobileAccountChanged {};
 struct OfflineJobChanged {
   Json job;
 };
-/// Something was removed, or more may be kept: what found no room may have it now.
+/// Something was removed, more may be kept, or the vault's folder was away: downloads that wait may go on.
 struct OfflineRoomMade {};
 struct AccountErased {
   std::string ownerId;

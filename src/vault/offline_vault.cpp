@@ -1,6 +1,7 @@
 #include "vault/offline_vault.h"
 
 #include "core/identifiers.h"
+#include "core/notifications.h"
 #include "vault/references.h"
 
 namespace velmor {
@@ -16,6 +17,7 @@ OfflineAccount OfflineVault::open() {
   // While nobody can tell, what is known still counts.
   attempt([&] { isAnother = isAnother || folder_.holdsAnother(account); });
   if (!isAnother) return account;
+  const bool wasAway = opened_.has_value();
   forget();
 
   index_ = folder_.loadIndex(account);
@@ -32,6 +34,7 @@ OfflineAccount OfflineVault::open() {
   folder_.createEmptyFolder(folder_.pathOf(account, "staging"));
   saveIndex();
   folder_.sweepOrphans(account, index_);
+  if (wasAway) notify(OfflineRoomMade{});
   return account;
 }
 

@@ -50,8 +50,8 @@ std::int64_t bytesIn(const fs::path& folder) {
 
 /// Throws when it cannot tell.
 bool holdsFiles(const fs::path& folder) {
-  return fs::exists(folder) && std::ranges::any_of(fs::recursive_directory_iterator(folder),
-                                                   [](const auto& entry) { return !entry.is_directory(); });
+  return std::ranges::any_of(fs::recursive_directory_iterator(folder),
+                             [](const auto& entry) { return !entry.is_directory(); });
 }
 
 /// What a sealed index begins with. No two have the same.
@@ -182,11 +182,14 @@ std::optional<OfflineIndex> VaultFolder::readIndex(const fs::path& folder, const
 
 void VaultFolder::putAside(const std::string& directoryName) {
   const fs::path owner = root_ / directoryName;
-  if (holdsFiles(owner)) {
-    files_.rename(owner, root_ / (directoryName + kUnreadable + newUuid()));
+  const fs::path aside = root_ / (directoryName + kUnreadable + newUuid());
+  if (!fs::exists(owner)) return;
+  files_.rename(owner, aside);
+  // Looked into only under this name: what comes back meanwhile, with all its files, has the other one.
+  if (holdsFiles(aside)) {
     syncFolder(root_, files_);
   } else {
-    files_.remove(owner);
+    files_.remove(aside);
   }
 }
 

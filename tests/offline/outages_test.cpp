@@ -21,7 +21,7 @@ namespace {
 class CountingFiles : public Files {
  public:
   OpenFile create(const std::filesystem::path& path) override {
-    if (isAway) throw std::system_error(EIO, std::generic_category());
+    if (failure != 0) throw std::system_error(failure, std::generic_category());
     return Files::create(path);
   }
   void write(const OpenFile& file, ByteView bytes) override {
@@ -33,7 +33,7 @@ class CountingFiles : public Files {
   }
   std::atomic<std::size_t> written = 0;
   std::atomic<bool> isFull = false;
-  std::atomic<bool> isAway = false;
+  std::atomic<int> failure = 0;
 };
 
 /// Documents that wait while nobody gives them, on a clock that the test turns.
@@ -202,10 +202,27 @@ TEST_F(Outages, OfTheDiskEndByThemselves) {
   constexpr int kDocuments = 50;
   answerWith(200);
   save(kDocuments);
-  files.isAway = true;
-  pass(10s);
-  EXPECT_LT(complete(), kDocuments);
-  files.isAway = false;
+  for (const auto& [failure, state] :
+       {std::pair(EIO, OfflineJob::State::interrupted), std::pair(EROFS, OfflineJob::State::paused)}) {
+    files.failure = failure;
+    pass(1min);
+    EXPECT_GT(count(state), 0);
+  }
+  files.failure = 0;
+  pass(1min);
+  runUntil([&] { return complete() == kDocuments; });
+}
+
+TEST_F(Outages, OfTheWholeFolderEndByThemselves) {
+  constexpr int kDocuments = 50;
+  answerWith(200);
+  save(kDocuments);
+  const auto place = folder.path() / "counted", elsewhere = folder.path() / "elsewhere";
+  std::filesystem::rename(place, elsewhere);
+  std::filesystem::create_symlink("nowhere", place);  // Nor can anybody make a new one.
+  pass(1min);
+  std::filesystem::remove(place);
+  std::filesystem::rename(elsewhere, place);
   pass(1min);
   runUntil([&] { return complete() == kDocuments; });
 }

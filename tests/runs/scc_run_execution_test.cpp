@@ -122,8 +122,8 @@ TEST_F(SccRunExecutionTest, CountsWhatWasCarriedOutAndTellsThatNothingWasFoundOn
   hang("search");
   const auto id = ask();
   for (const auto* query : {"q1", "q2"}) skip(id, query);
+  runUntil([&] { return store.require(id).isSearching("q3"); });
   EXPECT_EQ(counted(id), "2 of 3");
-  proceed();
   skip(id, "q3");
   awaitStatus(id, "failed");
   EXPECT_EQ(error(id), "searches_skipped");
@@ -132,10 +132,12 @@ TEST_F(SccRunExecutionTest, CountsWhatWasCarriedOutAndTellsThatNothingWasFoundOn
 
   browser.findJudgement();
   browser.searched.clear();
+  hangs = false;
   hang("search");
   resume(id);
+  runUntil([&] { return hangs; });
+  proceed();  // The next search may begin before anybody hears that this one is skipped.
   skip(id, "q1");
-  proceed();
   awaitStatus(id, "completed");
   EXPECT_EQ(service.plans, 1);
   EXPECT_EQ(counted(id), "2 of 3");

@@ -8,6 +8,13 @@ namespace fs = std::filesystem;
 
 namespace {
 
+struct DiskWithRemovals : HookedFiles {
+  void remove(const fs::path& path) override {
+    beforeStep(path);
+    Files::remove(path);
+  }
+};
+
 /// A vault whose folder can be away for a moment, as on a disk that is unmounted.
 class VaultAway : public VaultTest {
  protected:
@@ -24,7 +31,7 @@ class VaultAway : public VaultTest {
     fs::rename(elsewhere, root);
   }
 
-  HookedFiles disk;
+  DiskWithRemovals disk;
   const fs::path elsewhere = folder.path() / "elsewhere";
 };
 
