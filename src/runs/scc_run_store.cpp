@@ -31,6 +31,17 @@ Listed runsIn(OfflineVault& vault) {
   return listed;
 }
 
+/// Then there is nothing left to lose. Throws for one that may be whole.
+std::optional<SCCRunRecord> unlessDamaged(Outcome<std::optional<SCCRunRecord>> found) {
+  try {
+    return std::move(found).value();
+  } catch (const OfflineError&) {
+    return std::nullopt;
+  } catch (const Json::exception&) {
+    return std::nullopt;
+  }
+}
+
 }  // namespace
 
 ContentResource SCCRunStore::checkpointOf(const std::string& id) {
@@ -128,13 +139,7 @@ Task<> SCCRunStore::readAgain(std::string id, OfflineAccount account) {
   const int period = period_;
   auto found = co_await outcome(read(id, account));
   ensureCurrent(account, period);
-  std::optional<SCCRunRecord> record;
-  try {
-    record = std::move(found).value();
-  } catch (const OfflineError&) {
-    // It is damaged, so there is nothing left to lose.
-  } catch (const Json::exception&) {
-  }
+  auto record = unlessDamaged(std::move(found));
   unread_.erase(id);
   if (!record || jobs_.contains(id)) co_return;
   auto summary = runSummary(*record, account);
