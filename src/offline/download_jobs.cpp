@@ -62,6 +62,7 @@ Task<> DownloadJobs::schedule() {
   };
   const auto found = co_await outcome(with_.vault.run(findNext));
   co_await stopIfCancelled();
+  with_.accounts.ensureCurrent(account);
   const auto next =
       found.succeeded() ? found.value() : DownloadLine::Next{.later = with_.clock.now() + kUntilBack};
   for (const OfflineJob& job : next.jobs) {
