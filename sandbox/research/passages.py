@@ -117,6 +117,10 @@ whatever was done in earlier years and whoever planted the trees</p>
 <details><summary>Facts</summary><p>2. The usufruct ends with the lease.</p></details>
 <button aria-controls="rest">Read on</button><div id="rest" hidden><p>3. No usufruct survives its owner.</p></div>""",
      HELD, ("3", "No usufruct survives its owner.")),
+    ("a judge's name in capitals below the headnote", f"""
+<p>RAO J. First Appeal No. 5 of 1950</p><p>{TENANT}</p><p>R. Sen, for the tenant.</p>
+<p>RAO J. The usufruct ends with the lease.</p><p>{LINES[0]}</p><p>{LINES[1]}</p>""",
+     ("headnote", TENANT), ("", "RAO J. The usufruct ends with the lease."), ("", LINES[0]), ("", LINES[1])),
     ("headnotes in plain sentences", f"""
 <p>{TENANT}</p><p>HELD : The usufruct of trees is let with the land. [948 C-D]</p><p>R. Rao, for the appellant.</p>
 <p>The Judgment of the Court was delivered by</p><p>Shelke, J. The usufruct ends with the lease.</p>""",
@@ -159,9 +163,10 @@ with the lease.
     ("a chief justice's name, and a first paragraph that ends with a quotation", """
 <p>K. RAO, CJI.</p><p>The tenant says: “The usufruct is mine.”</p><p>The usufruct ends with the lease.</p>""",
      ("", "The tenant says: “The usufruct is mine.”"), ("", "The usufruct ends with the lease.")),
-    ("an editor's remark beside the judgement", """
+    ("editors' remarks beside the judgement and below it", """
 <h2>Judgment</h2><p>1. Leave granted.</p><aside>The usufruct of trees is discussed in our next volume.</aside>
-<p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>"""),
+<p>2. The usufruct ends with the lease.</p><p>3. The appeal fails.</p>
+<p><sup>†</sup> From the judgment on the usufruct of 4 May.</p><p>* Ed.: On usufruct see our next volume.</p>"""),
     ("a table of contents", """
 <h3>INDEX</h3><table><tr><td>1.</td><td>Whether the usufruct was let</td><td>2</td></tr>
 <tr><td>2.</td><td>Whether the usufruct has ended</td><td>4</td></tr></table>""" + numbered(
@@ -250,6 +255,9 @@ NUMBERS = (
     ("paragraphs that only line breaks part", """
 <h2>Judgment</h2><div>1. Leave granted.<br>2. The usufruct ends with the lease.<br><br>
 No usufruct survives<br>its owner.<br><br>3. The appeal fails.</div>""", HELD, ("", "No usufruct survives its owner.")),
+    ("a word that the site has marked in one of them", """
+<h2>Judgment</h2><div>1. Leave granted in all appeals.<br><br>2. The <mark>usufruct</mark> ends with the lease.<br><br>
+3. The appeals fail, with no order as to costs.</div>"""),
     ("paragraphs without numbers that only line breaks part", "<h2>Judgment</h2><div>" +
      "<br>".join(LINES).replace("the Board", "the<br>Board", 1) + "</div>", *(("", line) for line in LINES)),
     ("text that was typed", """

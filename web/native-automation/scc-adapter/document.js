@@ -110,8 +110,8 @@ function partsOf(blocks, isFootnote) {
   // A first paragraph can be short, and without a number.
   const isFirst = ({ text }) => isSentence(text) && paragraphs.at(-1)?.text !== text;
   const isOpening = openingFilter(blocks, parties);
-  const isRemark = (each) =>
-    open.at(-1)?.section === "judgment" && isBeside(each, paragraphs.at(-1)) && !isFootnote(each);
+  const isRemark = (each) => open.at(-1)?.section === "judgment" &&
+    (wording.remark.test(each.text) || (isBeside(each, paragraphs.at(-1)) && !isFootnote(each)));
 
   for (const [index, each] of blocks.entries()) {
     const { text, block } = each;

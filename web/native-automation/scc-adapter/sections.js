@@ -43,6 +43,12 @@ const isShortSentence = (text) => /^\P{L}*\p{Lu}(?!.* for )\P{Lu}+ \P{Lu}+\.$/u.
 const namesSpeaker = (text, [next = ""]) => wording.speaker.test(text) && isSentence(next) &&
   !wording.headnote.test(next) && !wording.catchwords.test(next) && (isProse(next) || isShortSentence(next));
 
+/** Whether a judge's name stands before what he says, rather than before the number of his case. */
+function namesAuthor(text) {
+  const said = text.replace(wording.authorInCapitals, "");
+  return wording.author.test(text) || (said !== text && isProse(said) && isSentence(said));
+}
+
 /** Whether the court begins to speak here, although no heading says so. */
 function beginsJudgement({ text, block, below }, current) {
   if (/^["“‘'«]/.test(text) || block.closest(QUOTATIONS)) return false;
@@ -50,7 +56,7 @@ function beginsJudgement({ text, block, below }, current) {
   // Headnotes name judges, too, but no second paragraph follows.
   const goesOn = () => below.slice(0, 2).some((later) => /^2[.)]/.test(later));
   const canBegin = !current || current === "other" || (current === "headnote" && goesOn());
-  return canBegin && (wording.author.test(text) || wording.opening.test(text) || namesSpeaker(text, below));
+  return canBegin && (namesAuthor(text) || wording.opening.test(text) || namesSpeaker(text, below));
 }
 
 /** Opens and closes sections at a text. Whether it does no more than name one. */

@@ -1,7 +1,7 @@
 // What a search asks for, and where documents say it.
 
 import { limits } from "./answers.js";
-import { tidy } from "./text.js";
+import { linesOf, tidy } from "./text.js";
 
 // How many paragraphs a request gets that leaves it open.
 const USUAL_MATCHES = 10;
@@ -49,12 +49,13 @@ function weightIn(text, word) {
   return places.some(({ begins }) => begins || word.length > 4) ? 0.5 : 0;
 }
 
-/** Paragraphs with only line breaks between them share a block, which can be long. */
+/** Paragraphs with only line breaks between them share a block, which can be long: what the site has marked there. */
 const marks = new WeakMap();
-function isMarked({ kind, block }) {
+function isMarked({ text, kind, block }) {
   const mark = kind === "excerpt" ? "mark, b, strong, em, span" : "mark";
   const known = marks.get(block) ?? marks.set(block, {}).get(block);
-  return known[mark] ??= Boolean(block.querySelector(mark));
+  known[mark] ??= new Set([...block.querySelectorAll(mark)].flatMap((each) => linesOf(each)).map((line) => line.text));
+  return [...known[mark]].some((marked) => text.includes(marked) || marked.endsWith(text));
 }
 
 /**

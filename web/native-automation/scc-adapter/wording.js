@@ -201,6 +201,7 @@ export const wording = {
       /^(list|table|index) of (cases|authorities|judge?ments|citations)( (cited|referred to|relied (up)?on))?\b/,
       // Reports go on with "cited on page(s)".
       /^(chronological|alphabetical) (list|table|index) of (cases|authorities|judge?ments|citations)\b.*/,
+      /^(petitioner|respondent|appellant|applicant)\W*s?\W*s? exhibits\b/,
       /^(cited (by|in)|references|footnotes|see also)\b/)],
     ["judgment", any(
       /^((the|full|complete|oral|common|final|dissenting|concurring) )*(text|judge?ment|order|opinion)( text)?$/,
@@ -217,6 +218,8 @@ export const wording = {
   // How sections of an Act begin, such as "Penalty.—Whoever sells…"
   provision: /^[^.:;]{3,90}\. ?[—–-]/,
   schedule: /^(the )?(\w+ )?(schedule|annexure|appendix)\b.{0,40}$/i,
+  // What reporters add below a judgement, as in "† Arising out of SLP (C) No. 2290 of 2009" and "* Ed.: See also…"
+  remark: /^([†‡]|\P{L}*Ed\.:)/u,
   // Where a judgement begins without a heading, as with "Rao, J.— Leave granted."
   delivered: any(
     // Not that "of the trial court"
@@ -228,6 +231,8 @@ export const wording = {
     /^(upon hearing\b.*|the court) (made|passed|delivered|pronounced) the following\b.{0,20}$/),
   author: new RegExp("^(?!\\(?per\\b)([^—–:]{2,60}(, ?| )(a\\.? ?)?(c\\.? ?)?j\\.?(i\\.?)? ?(\\([^)]*\\) ?)?[—–:-]+|" +
     "(lord|sir|mr\\.? justice) [^—–:.]{2,40}(\\. ?[—–-]+|:[—–-]*)) ?\\S.*\\p{Ll}{2}", "iu"),
+  // "CHAGLE C.J. This application fails.", as old reports print it
+  authorInCapitals: /^(?!\(?PER\b)\P{Ll}{0,58}\p{Lu}{2},? (A\. ?)?(C\. ?)?J\. (?=\p{Lu})/u,
   // The same on a line of its own
   speaker: any(
     /^(\(per: )?[^—–:]{2,60}(, ?| )(a\.? ?)?(c\.? ?)?j(j|\.?i)?\b\.? ?(\([^)]*\))?\W*$/,
