@@ -92,7 +92,7 @@ export function blocksOf(root) {
       if (breaks && !isBroken(above.text, text)) last.lines.push({ text, block });
       else above.text += ` ${text}`;
     } else if (!block.closest(FRAMEWORK)) {
-      blocks.push({ text, block, end: block, lines: [{ text, block }] });
+      blocks.push({ text, block, end: block, breaks, lines: [{ text, block }] });
     }
   }
   return blocks;

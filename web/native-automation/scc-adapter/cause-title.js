@@ -26,12 +26,16 @@ export function lastParty(blocks) {
   if (place < 0 || told.slice(0, place).some(({ text }) => text.length >= 250)) return -1;
   // The first can stand in one paragraph with "versus".
   const next = told[place].lines.length > 1 ? 2 : 1;
+  const list = told[place + 1]?.block.closest("ol");
+  const isTheirs = next === 1 && list && !list.contains(told[place].block);
+  while (isTheirs && list.contains(told[place + 1]?.block)) ++place;
   for (let number = next; [".", " "].some((end) => told[place + 1]?.text.startsWith(number + end)); ++number) ++place;
   return blocks.indexOf(told[place]);
 }
 
 /** What can stand above a party in the same part of the page. */
-const isCaption = ({ text }) => citationsIn(text).length > 0 || datesIn(text).length > 0 ||
+const isCaption = ({ text }) => /:$|(\bof |\/)(1[89]|20)\d\d\W*$/i.test(text) ||
+  citationsIn(text).length > 0 || datesIn(text).length > 0 ||
   [wording.caption, wording.caseNumber, wording.speaker].some((pattern) => pattern.test(text));
 
 /** The place of the first party's name: below its role, or above its address, its lawyer and its role. */
@@ -44,6 +48,11 @@ function firstParty(lines, versus) {
   let first = party && isRole(lines[party]) ? party - 1 : party;
   const { part } = lines[first];
   while (part !== lines[versus].part && lines[first - 1]?.part === part && !isCaption(lines[first - 1])) --first;
+  // On pages with only line breaks each line can be a part, also a caption: only an address leads up to the party.
+  const goesOn = (line, above) => line.part.breaks === 1 && line.block === above?.block && !isCaption(above);
+  for (let place = first; goesOn(lines[place], lines[place - 1]); --place) {
+    if (lines[place - 1].text.endsWith(",") || wording.residence.test(lines[place].text)) first = place - 1;
+  }
   // A case is named after the first of several.
   const one = above.findLastIndex((line) => /^1\. ?\D/.test(line.text) && !isProse(line.text) && !isCaption(line));
   return one < 0 ? first : one;
@@ -51,7 +60,7 @@ function firstParty(lines, versus) {
 
 /** A party without its number and role, and without its address if that makes the line a long one. */
 function partyIn({ text }) {
-  const party = text.replace(wording.role, "").replace(/^(\d+\. ?|1 )/, "");
+  const party = text.replace(wording.role, "").replace(/^(\d+\. ?|1 )|,$/g, "");
   return party.length > 70 ? party.split(",")[0] : party;
 }
 

@@ -181,8 +181,9 @@ export function readDocument(root) {
 }
 
 function describe(top, paragraphs) {
+  // "(Before V. Rao, J.)" names the bench.
   const isName = (line) => withoutCitations(line.text).length < 250 &&
-    wording.parties.test(rankOf(line) ? line.text : ownPart(line.text));
+    wording.parties.test((rankOf(line) ? line.text : ownPart(line.text)).replace(/\((before|coram)\b[^)]*/i, ""));
   // "Confirmed in Orchard v. Overseers, (2016) 4 SCC 77" names another case.
   const isReference = ({ text, block }) =>
     citationsIn(text).length > 0 && (leadsToName(text) || Boolean(block.querySelector("a[href]")));

@@ -93,7 +93,7 @@ export function factsOf(about, title, address) {
   const isLink = (text) => lines.some(({ block }) =>
     [...block.querySelectorAll("a")].some((link) => tidy(link.textContent) === text));
   // What a court has decided can name the acts and articles that it is about.
-  const isOtherKind = (text) => wording.otherKind.test(text) && !isLink(text) &&
+  const isOtherKind = (text) => wording.otherKind.test(text) && !text.endsWith(".") && !isLink(text) &&
     (!court || (wording.otherKind.exec(text)[0] === text && !wording.law.test(text)));
   const isKind = (text) => text.length < 40 && !wording.day.test(text) && !text.endsWith(":") &&
     (wording.judgement.test(text) || isOtherKind(text));

@@ -152,6 +152,10 @@ export const wording = {
   role: new RegExp("[\\s,.…_(—–-]*(?<!\\bfor (the )?)\\b((appellant|petitioner|respondent|plaintiff|defendant|" +
     "(non-)?applicant|accused|claimant|complainant|informant|opp(osite|\\.) part(y|ie)|" +
     "(financial|operational) creditor|corporate debtor)(s|\\(s\\)|/s)?( no\\.? ?\\d+)?\\W*)+$", "i"),
+  // What stands below a party's name, as in "S/o Dev Singh", "Aged 41 years" and "12, Mill Road"
+  residence: any(
+    /^(\d+[,/-]|[a-z]\/ ?(o|at)\b|(aged?|(son|wife|daughter|widow) of|resid(ing|ent)|no|plot|flat|house|village)\b)/,
+    /^(represented by|through:?( (its|the))?)\b/),
   // What leads from a case to others, as in "Overruled by (2005) 1 SCC 1". "|" stands for a citation.
   otherCases: new RegExp(
     "\\b((overrul|revers|affirm|approv|disapprov|follow|distinguish|explain|consider|doubt|dissent)[a-z]*|" +
