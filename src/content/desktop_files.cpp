@@ -26,6 +26,8 @@ const Question kCloseUnsaved{
     .text = "What you filled in is not saved yet. It is lost when you close the document.",
     .consent = "Close without saving"};
 constexpr auto kUnsaved = "What you filled in is not saved yet.";
+constexpr auto kUnwritable =
+    "What you filled in can't be saved in this document. Fill it in with another program.";
 
 }  // namespace
 
@@ -39,13 +41,12 @@ Task<> DesktopFiles::show(Document document, OfflineAccount account) {
   with_.accounts.ensureCurrent(account);
 
   const int preview = ++lastPreview_;
-  const Document named{nullptr, document.mimeType, document.fileName};
   previews_[preview].window = std::make_unique<PdfWindow>(PdfWindow::Setup{
       .title = document.fileName,
-      .document = std::move(document.bytes),
+      .document = document.bytes,
       .transitFolder = with_.transitFolder,
-      .onSave = [this, preview, named,
-                 account](const TransitFile& file) { savePressed(preview, file, named, account); },
+      .onSave = [this, preview, document,
+                 account](const TransitFile& file) { savePressed(preview, file, document, account); },
       .onSaveAttachment =
           [this, preview, account](const TransitFile& file, const std::string& name) {
             savePressed(preview, file, {.fileName = ShareFilePolicy::fileName(name, "")}, account);
@@ -155,22 +156,26 @@ void DesktopFiles::savePressed(int preview, const TransitFile& file, const Docum
   // A file that is attached to the document has no type here, and none of the entries.
   const int entries = document.mimeType.empty() ? 0 : shown.entries;
   shown.saving = spawn([this, &shown, entries, file, document, window, account]() -> Task<> {
-    const bool saved = co_await saveFilledIn(file, document, window, account);
+    const bool saved = co_await saveFilledIn(file, document, entries > 0, window, account);
     co_await stopIfCancelled();
     if (saved && shown.entries == entries) shown.unsaved.reset();
   });
 }
 
-Task<bool> DesktopFiles::saveFilledIn(TransitFile file, Document document, Ref<GtkWindow> window,
-                                      OfflineAccount account) {
+Task<bool> DesktopFiles::saveFilledIn(TransitFile file, Document document, bool isFilledIn,
+                                      Ref<GtkWindow> window, OfflineAccount account) {
   try {
-    document.bytes = co_await onWorker([file] {
+    auto written = co_await onWorker([file] {
       auto bytes =
           std::make_shared<const Bytes>(readFile(file.path(), DesktopConversionExport::kMaximumBytes));
       // The dialog may stay open for hours, and a crash would leave the document in the clear.
       Files::system().remove(file.path());
       return bytes;
     });
+    // An attached file can be empty, and has no other bytes.
+    const bool isUnwritable = written->empty() && document.bytes;
+    if (isUnwritable && isFilledIn) throw DesktopFailure::manual(kUnwritable);
+    if (!isUnwritable) document.bytes = std::move(written);
     co_await save(std::move(document), window, account);
     co_return true;
   } catch (const std::system_error& failure) {

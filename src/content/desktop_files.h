@@ -66,7 +66,8 @@ class DesktopFiles {
   void savePressed(int preview, const TransitFile& file, const Document& document,
                    const OfflineAccount& account);
   /// Whether it is saved.
-  Task<bool> saveFilledIn(TransitFile file, Document document, Ref<GtkWindow> window, OfflineAccount account);
+  Task<bool> saveFilledIn(TransitFile file, Document document, bool isFilledIn, Ref<GtkWindow> window,
+                          OfflineAccount account);
   /// Unless the person would lose something there and wants to keep it.
   void close(int preview);
   Task<bool> mayClose(int preview);

@@ -12,10 +12,15 @@ constexpr auto kSettings = R"(
   addEventListener('webviewerloaded', ({detail: {source: viewer}}) => {
     // It would make functions of what a document says about its fonts, and that can be any script.
     viewer.PDFViewerApplicationOptions.set('isEvalSupported', false);
-    // It would show an attached PDF in another window, and none may open. So that is saved as all others are.
-    viewer.PDFViewerApplication.initializedPromise.then(() => {
-      const files = viewer.PDFViewerApplication.downloadManager;
+    const app = viewer.PDFViewerApplication;
+    app.initializedPromise.then(() => {
+      const files = app.downloadManager;
+      // It would show an attached PDF in another window, and none may open. So that is saved as all others are.
       files.openOrDownloadData = (data, name) => files.downloadData(data, name, '');
+      // When it can't write what was filled in, it would save the document without that.
+      const {download} = app;
+      app.download = () =>
+        app._saveInProgress ? files.downloadData('', 'unwritten.pdf', 'application/pdf') : download.call(app);
     });
   });
   // The library keeps Ctrl+F for a program with a search of its own.

@@ -22,7 +22,7 @@ class PdfWindow {
     std::shared_ptr<const Bytes> document;
     std::filesystem::path transitFolder;
     /// The person wants to keep the document, which this file has with all that they wrote into it. It is
-    /// missing if the viewer could not write it.
+    /// missing if the viewer could not write it, and empty if the document can't take that.
     std::function<void(const TransitFile&)> onSave;
     /// The same for a file of that name which is attached to the document.
     std::function<void(const TransitFile&, const std::string& name)> onSaveAttachment;

@@ -65,6 +65,16 @@ class SavedDocuments : public testing::Test, protected ContentWorld {
     adw_message_dialog_response(ADW_MESSAGE_DIALOG(form.sheet()), response);
   }
 
+  /// Answers the dialog that asks where, and gives what is there then.
+  std::string saveAs(const SheetOver& form, const char* name) const {
+    runUntil([&] { return form.sheet() != nullptr; });
+    const auto path = folder.path() / name;
+    gtk_file_chooser_set_current_name(GTK_FILE_CHOOSER(form.sheet()), path.c_str());
+    gtk_dialog_response(GTK_DIALOG(form.sheet()), GTK_RESPONSE_ACCEPT);
+    runUntil([&] { return std::filesystem::exists(path); });
+    return std::string(textOf(readFile(path, 1 << 20)));
+  }
+
   /// How many windows there are beside the main one.
   static guint others() { return g_list_model_get_n_items(gtk_window_get_toplevels()) - 1; }
 
@@ -143,14 +153,35 @@ TEST_F(SavedDocuments, KeepWhatWasFilledInWhenOnlyAnAttachmentIsSaved) {
   const auto form = fillIn();
   PdfViewer(viewIn(form.window().get()).get()).click("#attachmentsView a");
   runUntil([&] { return form.sheet() != nullptr; });
-  auto* dialog = GTK_FILE_CHOOSER(form.sheet());
-  EXPECT_STREQ(GText(gtk_file_chooser_get_current_name(dialog)).get(), "annex.pdf");
-  const auto annex = folder.path() / "annex.pdf";
-  gtk_file_chooser_set_current_name(dialog, annex.c_str());
-  gtk_dialog_response(GTK_DIALOG(dialog), GTK_RESPONSE_ACCEPT);
-  runUntil([&] { return std::filesystem::exists(annex); });
+  EXPECT_STREQ(GText(gtk_file_chooser_get_current_name(GTK_FILE_CHOOSER(form.sheet()))).get(), "annex.pdf");
+  EXPECT_EQ(saveAs(form, "annex.pdf"), "annex");
   await(Clock::system().sleep(std::chrono::milliseconds(200)));
-  EXPECT_EQ(textOf(readFile(annex, 100)), "annex");
+  EXPECT_TRUE(files.hasUnsaved());
+}
+
+TEST_F(SavedDocuments, AreSavedAsTheyWereOnlyIfNothingWasFilledIn) {
+  // Its second page is missing, and its script ticks the box before the person does anything.
+  const auto damaged = pdfSaying(
+      "Agreed",
+      {.page = "/Annots [6 0 R]",
+       .trailer = "/Root 8 0 R",
+       .objects = {"<</Type /Annot /Subtype /Widget /FT /Btn /T (agreed) /Rect [72 600 92 620] /F 4 /AS /Off "
+                   "/AP <</N <</Yes 7 0 R /Off 7 0 R>>>>>>",
+                   "<</Type /XObject /Subtype /Form /BBox [0 0 20 20] /Length 0>>\nstream\n\nendstream",
+                   "<</Type /Catalog /Pages 9 0 R /AcroForm <</Fields [6 0 R]>> "
+                   "/OpenAction <</S /JavaScript /JS (this.getField('agreed').value = 'Yes')>>>>",
+                   "<</Type /Pages /Kids [3 0 R 10 0 R] /Count 2>>"}});
+  const auto viewer = preview(damaged);
+  const SheetOver form(shown());
+  viewer.click("section:has(input:checked)");
+  viewer.pressSave();
+  EXPECT_EQ(saveAs(form, "copy.pdf"), damaged);
+
+  viewer.click(".annotationLayer input");
+  runUntil([&] { return files.hasUnsaved() && !form.sheet(); });
+  viewer.pressSave();
+  runUntil([&] { return form.sheet() != nullptr; });
+  EXPECT_TRUE(ADW_IS_MESSAGE_DIALOG(form.sheet())) << "It asks where to save what it can't write.";
   EXPECT_TRUE(files.hasUnsaved());
 }
 
