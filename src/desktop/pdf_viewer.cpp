@@ -23,6 +23,11 @@ constexpr auto kSettings = R"(
         app._saveInProgress ? files.downloadData('', 'unwritten.pdf', 'application/pdf') : download.call(app);
     });
   });
+  // The script of a document may open a dialog for whoever presses a button, but not one after the other.
+  addEventListener('updatefromsandbox', (event) => {
+    const opensDialog = ['SaveAs', 'print'].includes(event.detail.command);
+    if (opensDialog && !navigator.userActivation.isActive) event.stopImmediatePropagation();
+  }, true);
   // The library keeps Ctrl+F for a program with a search of its own.
   addEventListener('keydown', () => { PDFViewerApplication.supportsIntegratedFind = false; }, true);
 )";
