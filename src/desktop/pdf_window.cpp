@@ -60,6 +60,7 @@ GtkWidget* newWindow(const std::string& title, GtkWidget* view) {
   gtk_widget_set_vexpand(view, TRUE);
   GtkWidget* window = programWindow(title.c_str(), {view});
   gtk_window_set_default_size(GTK_WINDOW(window), kWidth, kHeight);
+  keepFromMinimizing(window);
   return window;
 }
 

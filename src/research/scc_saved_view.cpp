@@ -29,6 +29,7 @@ GtkWidget* newWindow(GtkWidget* list, GtkWidget* detail) {
 
   GtkWidget* window = programWindow("Saved SCC content", {panes});
   gtk_window_set_default_size(GTK_WINDOW(window), kWidth, kHeight);
+  keepFromMinimizing(window);
   return window;
 }
 
