@@ -106,6 +106,12 @@ void PdfWindow::connectSignals() {
       webkit_web_view_evaluate_javascript(view, kFocus, -1, nullptr, nullptr, nullptr, nullptr, nullptr);
     }
   });
+  signals_.on<gboolean(View*, WebKitContextMenu*, WebKitHitTestResult*)>(
+      view_.get(), "context-menu", [this](auto*, auto*, auto* place) {
+        const char* link = webkit_hit_test_result_get_link_uri(place);
+        linkInMenu_ = link ? link : "";
+        return FALSE;
+      });
   // A document that has something to say can do so on its pages.
   signals_.on<gboolean(View*, WebKitScriptDialog*)>(view_.get(), "script-dialog",
                                                     [](auto&&...) { return TRUE; });
@@ -128,7 +134,7 @@ void PdfWindow::connectSignals() {
   });
 }
 
-gboolean PdfWindow::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) const {
+gboolean PdfWindow::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) {
   if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE) return FALSE;
   auto* action =
       webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision));
@@ -140,8 +146,12 @@ gboolean PdfWindow::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionT
   }
   const bool isLink =
       webkit_navigation_action_get_navigation_type(action) == WEBKIT_NAVIGATION_TYPE_LINK_CLICKED;
-  // A script can click, too.
-  if (isLink && webkit_navigation_action_is_user_gesture(action)) setup_.onLink(url);
+  // A script can click, too. A choice in the menu of a link comes without a gesture, and counts once.
+  const bool isMeant = webkit_navigation_action_is_user_gesture(action) || url == linkInMenu_;
+  if (isLink && isMeant) {
+    linkInMenu_.clear();
+    setup_.onLink(url);
+  }
   webkit_policy_decision_ignore(decision);
   return TRUE;
 }

@@ -48,7 +48,7 @@ class PdfWindow {
 
  private:
   void connectSignals();
-  gboolean decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) const;
+  gboolean decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type);
   void download(WebKitDownload* download);
 
   const Setup setup_;
@@ -57,6 +57,8 @@ class PdfWindow {
   Ref<WebKitWebView> view_;
   Ref<GtkWidget> window_;
   Ref<WebKitDownload> download_;
+  /// Whose menu the person opened last, until they follow one.
+  std::string linkInMenu_;
   Connections signals_;
 };
 
