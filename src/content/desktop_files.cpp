@@ -27,7 +27,8 @@ const Question kCloseUnsaved{
     .consent = "Close without saving"};
 constexpr auto kUnsaved = "What you filled in is not saved yet.";
 constexpr auto kUnwritable =
-    "What you filled in can't be saved in this document. Fill it in with another program.";
+    "What you filled in can't be saved in this document. Open it again, save it, and fill it in with another "
+    "program.";
 
 }  // namespace
 

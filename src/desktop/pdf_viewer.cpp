@@ -23,10 +23,13 @@ constexpr auto kSettings = R"(
         app._saveInProgress ? files.downloadData('', 'unwritten.pdf', 'application/pdf') : download.call(app);
     });
   });
-  // The script of a document may open a dialog for whoever presses a button, but not one after the other.
+  // A script of the document could show one dialog after the other. By itself it may open only the first, as
+  // receipts do that print as they open.
+  let hasAsked = false;
   addEventListener('updatefromsandbox', (event) => {
-    const opensDialog = ['SaveAs', 'print'].includes(event.detail.command);
-    if (opensDialog && !navigator.userActivation.isActive) event.stopImmediatePropagation();
+    if (!['SaveAs', 'print'].includes(event.detail.command) || navigator.userActivation.isActive) return;
+    if (hasAsked) event.stopImmediatePropagation();
+    hasAsked = true;
   }, true);
   // The library keeps Ctrl+F for a program with a search of its own.
   addEventListener('keydown', () => { PDFViewerApplication.supportsIntegratedFind = false; }, true);
