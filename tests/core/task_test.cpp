@@ -35,6 +35,15 @@ Task<int> countDown(int n) {
 
 }  // namespace
 
+TEST(RunUntil, LetsTheProgramGoOnThoughItsConditionTakesLong) {
+  bool hasGoneOn = false;
+  post([&] { hasGoneOn = true; });
+  runUntil([&] {
+    std::this_thread::sleep_for(20ms);
+    return hasGoneOn;
+  });
+}
+
 TEST(Task, GivesValuesAndFailures) {
   EXPECT_EQ(await(greet({.text = "a name long enough to live on the heap"})),
             "hello a name long enough to live on the heap");

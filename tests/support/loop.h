@@ -19,7 +19,9 @@ constexpr std::chrono::minutes kPatience{1};
 /// Runs the main loop until the condition holds; fails the test after `limit`.
 inline void runUntil(const std::function<bool()>& condition, std::chrono::seconds limit = kPatience) {
   const auto end = std::chrono::steady_clock::now() + limit;
-  const guint tick = g_timeout_add(10, [](gpointer) -> gboolean { return G_SOURCE_CONTINUE; }, nullptr);
+  // Last of all, or a condition that takes longer than a tick would leave no turn to what draws the windows.
+  const guint tick = g_timeout_add_full(
+      G_PRIORITY_LOW, 10, [](gpointer) -> gboolean { return G_SOURCE_CONTINUE; }, nullptr, nullptr);
   bool holds = condition();
   while (!holds && std::chrono::steady_clock::now() < end) {
     g_main_context_iteration(nullptr, TRUE);
