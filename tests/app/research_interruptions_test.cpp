@@ -94,7 +94,7 @@ class ResearchInterruptions : public ResearchWorld {
       spawn([this, account = accounts->requireAccount()]() -> Task<> {
         co_await runs.resumeWaitingRuns(account);
         for (const auto& id : {first, second}) {
-          if (shown[id].value("/error/code"_json_pointer, "") != "storage_failed") continue;
+          if (!waitsForResume(id)) continue;
           Json options = questions[id];
           options["resume"] = true;
           co_await outcome(runs.commands.start(options, account));
@@ -104,11 +104,14 @@ class ResearchInterruptions : public ResearchWorld {
     notify(SystemDidWake{});
   }
 
+  std::string errorOf(const std::string& id) { return shown[id].value("/error/code"_json_pointer, ""); }
+  bool waitsForResume(const std::string& id) {
+    return errorOf(id) == "storage_failed" || errorOf(id) == "searches_skipped";
+  }
   bool rests(const std::string& id) {
     const SCCRunRecord* record = runs.store.find(id);
     return record != nullptr && !record->goesOn() && !record->isAutoPaused() && !record->owesService() &&
-           record->status() != SCCRunRecord::Status::needsConnection &&
-           shown[id].value("/error/code"_json_pointer, "") != "storage_failed";
+           record->status() != SCCRunRecord::Status::needsConnection && !waitsForResume(id);
   }
   /// On a busy machine, what seems to be quiet may only be slow.
   void recoverFully() {
@@ -131,6 +134,12 @@ class ResearchInterruptions : public ResearchWorld {
   void pageHears(const Json& run) override {
     const auto id = run.at("id").get<std::string>();
     shown[id] = asPageKnows(run);
+    if (errorOf(id) == "searches_skipped") {
+      EXPECT_EQ(run.at("progress").at("completedQueries"), 0) << "but each search finds something";
+      // Once resumed, it begins anew.
+      saved[id] = 0;
+      std::erase_if(skipped, [&](const std::string& query) { return query.starts_with(id); });
+    }
     // One that has stopped is shown as it is, also on a full disk.
     if (runs.store.hasUnsaved()) return;
     saved[id] = std::max(saved[id], run.at("progress").at("completedQueries").get<std::size_t>());
