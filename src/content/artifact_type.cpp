@@ -39,7 +39,7 @@ std::string startOf(const std::filesystem::path& file) {
 }
 
 std::optional<std::string> imageType(std::string_view start) {
-  if (start.starts_with("RIFF") && start.substr(8).starts_with("WEBP")) return "image/webp";
+  if (start.size() >= 12 && start.starts_with("RIFF") && start.substr(8, 4) == "WEBP") return "image/webp";
   for (const auto& [signature, type] : kSignatures) {
     if (start.starts_with(signature)) return type;
   }

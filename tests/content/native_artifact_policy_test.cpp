@@ -101,6 +101,7 @@ TEST(ArtifactPolicy, BelievesTheBytesAndNotTheirName) {
       {"\xFF\xD8\xFF", "Image/PNG", "image/jpeg"},
       {webp, "image/webp", "image/webp"},
       {webp.substr(0, 11), "image/webp", unknown},
+      {"RIFF", "image/webp", unknown},
       {"MM\0*"s, "application/octet-stream", "image/tiff"},
       {"<svg", "image/svg+xml", notPermitted},
       {"GIF89a", "image/gif", "image/gif", 33'554'432},
