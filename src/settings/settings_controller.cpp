@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "core/desktop_failure.h"
+#include "core/text.h"
 #include "desktop/bring_to_front.h"
 
 namespace velmor {
@@ -39,6 +40,12 @@ bool isUsualEnd(const std::exception_ptr& failure) {
   } catch (...) {
     return false;
   }
+}
+
+/// In the form that administrators know: with a space before each colon, too, and no bare solidus.
+std::string enrollmentText(const Json& record) {
+  const auto spaced = replaced(record.dump(2), R"(\n  "\w+")", "$0 ");
+  return replaced(spaced, "/", R"(\\/)");
 }
 
 }  // namespace
@@ -180,7 +187,7 @@ Task<> DesktopSettingsController::saveEnrollment(OfflineAccount account) {
   auto record = co_await with_.model->manualUpdates()->enrollmentRecord();
   co_await stopIfCancelled();
   record["ownerId"] = account.ownerId;
-  const auto bytes = std::make_shared<const Bytes>(bytesOf(record.dump(2)));
+  const auto bytes = std::make_shared<const Bytes>(bytesOf(enrollmentText(record)));
   try {
     co_await with_.files.save({bytes, "application/json", "velmor-desktop-enrollment.json"},
                               window_->window(), account);

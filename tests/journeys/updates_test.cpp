@@ -58,7 +58,7 @@ TEST_F(WebBuildUpdates, ArriveOnceTheInstallationIsApproved) {
 
   press("Device approval…");
   const auto request = exportRequest();
-  EXPECT_EQ(parseJson(request).at("proofType"), "desktop-key-v1");
+  EXPECT_NE(request.find(R"("proofType" : "desktop-key-v1")"), std::string::npos) << request;
   EXPECT_EQ(parseJson(request).at("ownerId"), services().accounts.requireAccount().ownerId);
   sandbox.ask("POST", "/updates/approve", parseJson(request));
 
