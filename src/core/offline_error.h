@@ -6,8 +6,8 @@
 
 namespace velmor {
 
-/// The failure of everything that touches an account's offline data. Callers compare `code()`, never the
-/// text; the two kinds of invalid content share one code.
+/// The failure of everything that touches an account's offline data. The program compares `kind()`. The page
+/// gets only the text: `web/assets/native.js` has those that it compares.
 class OfflineError : public Failure {
  public:
   enum class Kind {

@@ -54,6 +54,15 @@ TEST_F(Page, GetsAnswersAndFailuresInTheirForm) {
   EXPECT_EQ(world.call("VelmorArtifacts", "prime", "null"), "Error: Unauthorized native request");
 }
 
+/// It tells them by their texts. One that differs would silently switch off what depends on it.
+TEST_F(Page, KnowsSomeFailuresOfTheProgram) {
+  const Json texts =
+      parseJson(world.run("return JSON.stringify((await import('/assets/native.js')).failureTexts)"));
+  EXPECT_EQ(texts, (Json{{"cancelled", DesktopFailure::cancelled().text()},
+                         {"damaged", OfflineError::corrupted().text()},
+                         {"notSaved", OfflineError::notFound().text()}}));
+}
+
 TEST_F(Page, HearsOfEvents) {
   world.run(
       "window.heard = new Promise((done) => "

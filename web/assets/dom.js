@@ -1,3 +1,5 @@
+import { failureTexts } from "/assets/native.js";
+
 /** An element with its properties and children; a text child stays text. */
 export function element(name, properties = {}, ...children) {
   const made = Object.assign(document.createElement(name), properties);
@@ -22,7 +24,7 @@ export const actions = (note) => (label, act) => {
     try {
       await act();
     } catch (failure) {
-      if (failure.message !== "The operation was cancelled.") note.textContent = failure.message;
+      if (failure.message !== failureTexts.cancelled) note.textContent = failure.message;
     } finally {
       button.disabled = false;
       if (document.activeElement === document.body) { // It lost the keyboard, and may be gone itself.

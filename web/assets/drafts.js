@@ -1,7 +1,7 @@
 // Keeps what is typed in a box until it is sent or emptied, also when the program ends. What a page stores lies readable
 // on the disk, so the texts are encrypted there. Their key is sealed with the account.
 
-import { listen } from "/assets/native.js";
+import { failureTexts, listen } from "/assets/native.js";
 import { keepReply, keptReply } from "/assets/replies.js";
 import { api } from "/assets/service.js";
 
@@ -9,7 +9,7 @@ const place = `${api}/documents/drafts`; // Nothing of the service's lies there.
 
 /** A damaged one would never be replaced. After other failures it may be whole, and the drafts with it. */
 const unlessDamaged = (failure) => {
-  if (!failure.message.includes("integrity check")) throw failure;
+  if (failure.message !== failureTexts.damaged) throw failure;
 };
 
 /** Made anew where it had to leave for want of room: earlier drafts are then gone. */

@@ -8,6 +8,13 @@ export class NativeFailure extends Error {
   }
 }
 
+/** The page knows these by their texts, for they have no code. */
+export const failureTexts = {
+  cancelled: "The operation was cancelled.",
+  damaged: "Saved content failed its integrity check. Download it again.",
+  notSaved: "This content is not saved on this device.",
+};
+
 export async function call(plugin, method, options = {}) {
   const answer = await window.webkit.messageHandlers.velmorDesktop.postMessage({ plugin, method, options });
   if (answer.__velmorNativeFailure) throw new NativeFailure(answer.__velmorNativeFailure);

@@ -1,10 +1,10 @@
 import { actions, controls, element, listed, showOnly } from "/assets/dom.js";
 import { drafted, handOver } from "/assets/drafts.js";
-import { call, listen } from "/assets/native.js";
+import { call, failureTexts, listen } from "/assets/native.js";
 
 /** Findings can be removed, and their question stays. */
 const explained = (failure) => {
-  if (failure.message !== "This content is not saved on this device.") throw failure;
+  if (failure.message !== failureTexts.notSaved) throw failure;
   throw new Error("These findings are no longer on this computer. Ask the question again to get them back.");
 };
 
