@@ -242,7 +242,11 @@ void VaultFolder::retireIndex(const OfflineAccount& account) noexcept {
 }
 
 void VaultFolder::dropMissing(const OfflineAccount& account, OfflineIndex& index) const {
-  dropMissingIn(folderOf(account), index);
+  if (holdsAnother(account)) return;
+  OfflineIndex remaining = index;
+  dropMissingIn(folderOf(account), remaining);
+  // Of a folder that has gone away meanwhile, all files seem to be missing.
+  if (!holdsAnother(account)) index = std::move(remaining);
 }
 
 std::int64_t VaultFolder::indexBytes(const OfflineAccount& account) const {

@@ -54,7 +54,7 @@ class VaultFolder {
   /// Puts the index in the place of the one before it, which leaves room for the next on a full disk. Until
   /// that is stored, whatever has no files any more counts as removed.
   void retireIndex(const OfflineAccount& account) noexcept;
-  /// Takes out of an index what was removed after it was saved.
+  /// Takes out of an index what was removed after it was saved, unless the account `holdsAnother`.
   void dropMissing(const OfflineAccount& account, OfflineIndex& index) const;
   std::int64_t indexBytes(const OfflineAccount& account) const;
   /// What all other owners' folders hold.

@@ -61,3 +61,14 @@ TEST_F(VaultAway, LosesNothingWheneverItComesBack) {
     }
   }
 }
+
+TEST_F(VaultAway, LosesNothingWhenItWasFull) {
+  disk.beforeStep = [&](const fs::path& path) {
+    if (fs::exists(root)) takeAway();
+    throw std::system_error(ENOSPC, std::generic_category(), path.filename());
+  };
+  EXPECT_THROW(save(judgment("J2"), "text"), std::system_error);
+  disk.beforeStep = [](const fs::path&) {};
+  bringBack();
+  EXPECT_EQ(read(judgment("J1")), "text");
+}
