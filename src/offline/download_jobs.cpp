@@ -57,7 +57,10 @@ Task<> DownloadJobs::schedule() {
       if (job.state == State::paused) again.error = job.error;  // There may still be no room.
       vault.updateJob(job.id, again, account);
     }
-    if (found.jobs.empty()) attempt([&] { vault.saveKept(account); });
+    if (!found.jobs.empty()) return found;
+    attempt([&] { vault.saveKept(account); });
+    // While its folder is away, the vault can count as empty.
+    if (connected && !found.later && vault.listsRead() > 1) found.later = now + kUntilBack;
     return found;
   };
   const auto found = co_await outcome(with_.vault.run(findNext));

@@ -21,7 +21,7 @@ OfflineAccount OfflineVault::open() {
   forget();
 
   index_ = folder_.loadIndex(account);
-  ++listsRead_;
+  ++listsRead_[account.generation];
   index_.budget = folder_.loadBudget();
   folder_.createFolder(folder_.folderOf(account));
   opened_ = account;
@@ -38,10 +38,7 @@ OfflineAccount OfflineVault::open() {
   return account;
 }
 
-int OfflineVault::listsRead() {
-  open();
-  return listsRead_;
-}
+int OfflineVault::listsRead() { return listsRead_[open().generation]; }
 
 void OfflineVault::openFor(const OfflineAccount& account) {
   accounts_.ensureCurrent(account);

@@ -37,7 +37,8 @@ class OfflineVault {
   /// folder was away for a moment, or has come back. Interrupts downloads that were running, and removes
   /// files that nothing names. What does not open is kept, out of the way.
   OfflineAccount open();
-  /// Tells whether the index is still the same: it grows whenever `open` has loaded one.
+  /// Tells whether the index is still the same: counts those that `open` has loaded for this account, which
+  /// are several only if the folder was away.
   int listsRead();
   /// Forgets the open index unless it is still the current account's.
   void closeAccount();
@@ -224,7 +225,8 @@ class OfflineVault {
 
   std::optional<OfflineAccount> opened_;
   OfflineIndex index_;
-  int listsRead_ = 0;
+  /// By account generation.
+  std::map<std::string, int> listsRead_;
   std::int64_t otherAccountsBytes_ = 0;  // They change only when one is removed.
   /// Shown, but not held against the budget: nobody can remove it to make room.
   std::int64_t asideBytes_ = 0;

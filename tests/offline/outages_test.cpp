@@ -222,6 +222,8 @@ TEST_F(Outages, OfTheWholeFolderEndByThemselves) {
   std::filesystem::create_symlink("nowhere", place);  // Nor can anybody make a new one.
   pass(1min);
   std::filesystem::remove(place);
+  pass(1min);  // A new one counts as empty.
+  std::filesystem::remove_all(place);
   std::filesystem::rename(elsewhere, place);
   pass(1min);
   runUntil([&] { return complete() == kDocuments; });
