@@ -35,14 +35,19 @@ bool isPdf(const SavedResource& capture) {
 
 bool isFindings(const ContentResource& resource) { return resource.surface == captures::kFindingsSurface; }
 
+std::string lossOf(const ContentResource& resource) {
+  if (!isFindings(resource)) return "To have it again, you must save it from SCC again.";
+  const auto& counts = resource.requiredArtifactCounts;
+  const bool hasJudgements = counts && counts->contains(captures::kPdfRole);
+  return std::string(hasJudgements ? "This also removes the judgements saved with it. " : "") +
+         "To have its findings again, you must ask again, which costs credits.";
+}
+
 Question questionAbout(const ContentResource& resource) {
-  return {
-      .title = "Remove this from your computer?",
-      .text = "“" + titleOf(resource) + "”\n\n" +
-              (isFindings(resource) ? "To have its findings again, you must ask again, which costs credits."
-                                    : "To have it again, you must save it from SCC again."),
-      .refusal = "Keep",
-      .consent = "Remove"};
+  return {.title = "Remove this from your computer?",
+          .text = "“" + titleOf(resource) + "”\n\n" + lossOf(resource),
+          .refusal = "Keep",
+          .consent = "Remove"};
 }
 
 /// Searches and judgements can have the same title, and so can several searches.

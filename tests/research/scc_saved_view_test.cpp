@@ -113,6 +113,7 @@ TEST_F(SccSavedViewTest, RemovesNothingUnasked) {
   agrees = false;
   remove(question);
   EXPECT_NE(asked.text.find("costs credits"), std::string::npos);
+  EXPECT_EQ(asked.text.find("judgements saved with it"), std::string::npos);
   EXPECT_EQ(model->resources().size(), 3U);
   EXPECT_EQ(model->detail(), "Choose a saved result or PDF.");
 
@@ -123,6 +124,11 @@ TEST_F(SccSavedViewTest, RemovesNothingUnasked) {
   shows("This stays on this computer");
   press(question);
   shows("¶ 14");
+
+  await(world.attach(judgment("Ramesh Rao", pdfSaying("Judgment"))));
+  open();
+  remove("appeal");
+  EXPECT_NE(asked.text.find("judgements saved with it"), std::string::npos);
 }
 
 TEST_F(SccSavedViewTest, AsksOnceForADoubleClick) {
