@@ -45,7 +45,8 @@ struct Row {
   std::string icon;
   std::string placeholder;
   Purpose purpose = Purpose::any;
-  /// Read aloud where the text doesn't say enough.
+  /// Read aloud where the text doesn't say enough. One that begins with the text of its button is also shown
+  /// as a tool tip.
   std::string label;
 
   /// Classes of resources/style/rows.css, with spaces between them.

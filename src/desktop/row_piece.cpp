@@ -179,14 +179,23 @@ class ButtonPiece : public RowPiece {
     gtk_box_set_spacing(GTK_BOX(content_), row().spacing);
     rows_.show(row().rows);
     setSpokenName(widget(), row(), row().text);
+    showTip();
     auto* accessible = GTK_ACCESSIBLE(widget());
     gtk_accessible_update_state(accessible, GTK_ACCESSIBLE_STATE_SELECTED, gboolean{row().on}, -1);
     if (row().expanded) {
       gtk_accessible_update_state(accessible, GTK_ACCESSIBLE_STATE_EXPANDED, gboolean{*row().expanded}, -1);
     }
   }
+  /// Any other label only puts into words what everybody sees.
+  void showTip() {
+    const bool explains = row().label.starts_with(row().text) && row().label != row().text;
+    const auto tip = explains ? row().label : "";
+    // Even the same tip would begin its wait for a resting pointer anew.
+    if (tip != std::exchange(tip_, tip)) gtk_widget_set_tooltip_text(widget(), tip.c_str());
+  }
 
   Caption caption_;
+  std::string tip_;
   GtkWidget* content_ = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 0);
   RowPieces rows_;
 };

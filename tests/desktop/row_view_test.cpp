@@ -424,6 +424,19 @@ TEST_F(RowViewTest, MakesOnlyWhatIsSeenOfALongList) {
   EXPECT_TRUE(gtk_widget_get_mapped(named(reader.widget(), "case-4999")));
 }
 
+TEST_F(RowViewTest, ExplainsAButtonToThoseWhoSeeItAsWell) {
+  std::string label;
+  RowView form([&] { return Row{.kind = button, .id = "skip", .text = "Skip", .label = label}; });
+  adw_window_set_content(ADW_WINDOW(window.get()), form.widget());
+  for (const auto& [name, tip] : std::initializer_list<std::pair<const char*, const char*>>{
+           {"Skip. Keep the rest.", "Skip. Keep the rest."}, {"Skip", nullptr}, {"To skip", nullptr}}) {
+    label = name;
+    form.redraw();
+    runReady();
+    EXPECT_STREQ(gtk_widget_get_tooltip_text(named(form.widget(), "skip")), tip);
+  }
+}
+
 TEST_F(RowViewTest, LeadsOnWhenTheChosenRowOfAListGoes) {
   std::vector<std::string> cases = {"lease", "appeal", "will"};
   RowView reader([&] {
