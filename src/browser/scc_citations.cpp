@@ -5,6 +5,11 @@
 #include "core/desktop_policy.h"
 
 namespace velmor {
+namespace {
+
+constexpr std::chrono::milliseconds kBetweenLooks{250};
+
+}  // namespace
 
 Task<bool> SCCCitations::find(std::string citation, SCCHolder holder) {
   co_await with_.pages.navigate(scc_pages::kCitation, holder);
@@ -20,13 +25,26 @@ Task<bool> SCCCitations::find(std::string citation, SCCHolder holder) {
     return with_.state.tabs.popupCount() > count && tab && !tab->isLoading() &&
            DesktopPolicy::isResearchSiteURL(tab->address());
   };
+  const Part<> none([this, holder]() -> Task<> { co_await untilSiteHasNone(holder); });
+  const auto isDone = [&] { return hasOpened() || none.ended(); };
   try {
-    co_await with_.pages.until(hasOpened, holder, std::chrono::seconds(20));
+    co_await with_.pages.until(isDone, holder, std::chrono::seconds(20));
   } catch (const DesktopFailure& failure) {
     if (failure.kind() != DesktopFailure::Kind::timeout) throw;
     co_return false;
   }
-  co_return true;
+  co_return hasOpened();
+}
+
+/// Only the page with the form tells. That any other can't is no failure.
+Task<> SCCCitations::untilSiteHasNone(SCCHolder holder) {
+  while (true) {
+    co_await with_.clock.sleep(kBetweenLooks);
+    const auto reply =
+        co_await outcome(with_.pages.send("SCC_READ_EXECUTION_PROGRESS", Json::object(), holder), {});
+    co_await stopIfCancelled();
+    if (reply.succeeded() && optionalFlag(reply.value(), "failed") == true) co_return;
+  }
 }
 
 }  // namespace velmor

@@ -12,11 +12,14 @@ class SCCCitations {
   explicit SCCCitations(const SCCWorkflow& with) : with_(with) {}
 
   /// Looks the citation up. The site shows what it finds in a window of its own, which is the shown tab when
-  /// this returns true; without one within 20 seconds it returns false. `SCC_READ_CITATION_RESULT` reads it.
-  /// Throws `DesktopFailure::manual` when there are too many tabs for another.
+  /// this returns true; `SCC_READ_CITATION_RESULT` reads it. Returns false once the site says that it has
+  /// none, and without a window within 20 seconds. Throws `DesktopFailure::manual` when there are too many
+  /// tabs for another.
   Task<bool> find(std::string citation, SCCHolder holder);
 
  private:
+  Task<> untilSiteHasNone(SCCHolder holder);
+
   SCCWorkflow with_;
 };
 

@@ -75,6 +75,13 @@ std::string outcomeOf(const Json& found) {
   return "Saved results for offline reading";
 }
 
+/// Tells the saved captures apart in their list.
+std::optional<std::string> surfaceOf(const Json& found) {
+  if (found.contains("items")) return captures::kResultsSurface;
+  if (isFlag(found, "found", false)) return captures::kNotFoundSurface;
+  return std::nullopt;
+}
+
 }  // namespace
 
 Task<> SCCManualResearch::search(std::string query, Json options, OfflineAccount account) {
@@ -163,7 +170,7 @@ Task<Json> SCCManualResearch::read(Json request, SCCHolder holder) {
 
 Task<> SCCManualResearch::save(Json found, std::string title, SCCHolder holder) {
   with_.pages.ensureCurrent(holder);
-  const auto surface = found.contains("items") ? std::optional(captures::kResultsSurface) : std::nullopt;
+  const auto surface = surfaceOf(found);
   co_await captures_.saveAutomationCapture({std::move(found), std::move(title)}, newUuid(), surface,
                                            holder.account);
 }

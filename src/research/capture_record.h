@@ -24,6 +24,8 @@ inline constexpr auto kPdfRole = "pdf";
 inline constexpr auto kFindingsSurface = "sccCaptureV2";
 /// Of what a search by hand has listed.
 inline constexpr auto kResultsSurface = "sccResults";
+/// Of a citation by which the site has no judgement.
+inline constexpr auto kNotFoundSurface = "sccNotFound";
 /// Of the records that runs keep about themselves, now and earlier.
 inline constexpr auto kRunSurface = "sccJobV2";
 inline constexpr auto kEarlierRunSurface = "jobCheckpoint";

@@ -53,6 +53,7 @@ Question questionAbout(const ContentResource& resource) {
 /// Searches and judgements can have the same title, and so can several searches.
 std::string nameOfKind(const ContentResource& resource) {
   if (isFindings(resource)) return "Findings · ";
+  if (resource.surface == captures::kNotFoundSurface) return "Not found · ";
   return resource.surface == captures::kResultsSurface ? "Results · " : "";
 }
 

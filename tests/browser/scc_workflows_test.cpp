@@ -251,6 +251,16 @@ TEST_F(Workflows, DoNotWaitForAPageThatFailedToCome) {
   EXPECT_TRUE(tab->calls.empty()) << "The form that is there may be an old one.";
 }
 
+TEST_F(Workflows, WaitForNoJudgementThatTheSiteDoesNotHave) {
+  state.hold("run", SCCBrowserState::Kind::run);
+  const auto looking = begin([this]() -> Task<> { co_await site.citations.find("(2002) 44 SCC 4", holder); });
+  pass(10s);
+  EXPECT_FALSE(looking.ended());
+  replies["SCC_READ_EXECUTION_PROGRESS"] = {{"failed", true}};
+  pass(1s);
+  EXPECT_TRUE(looking.ended());
+}
+
 TEST_F(Workflows, LeaveThePdfToThePersonWhereTheSiteWantsThem) {
   state.hold("run", SCCBrowserState::Kind::run);
   const auto fetch = [this] {

@@ -150,7 +150,8 @@ TEST_F(SccSavedViewTest, AsksOnceForADoubleClick) {
 }
 
 TEST_F(SccSavedViewTest, TellsAListOfResultsFromAJudgement) {
-  for (const auto& surface : {std::optional<std::string>(captures::kResultsSurface), {}}) {
+  for (const auto& surface :
+       {std::optional<std::string>(captures::kResultsSurface), {captures::kNotFoundSurface}, {}}) {
     await(
         world.store.saveAutomationCapture({{{"text", "a"}}, "rent arrears"}, newUuid(), surface, account()));
   }
@@ -158,7 +159,7 @@ TEST_F(SccSavedViewTest, TellsAListOfResultsFromAJudgement) {
   std::set<std::string> told;
   for (const Row& item : model->list().rows) told.insert(item.rows[1].rows[0].text);
   const auto time = Formats().dateAndTime(model->resources()[0].savedAt);
-  EXPECT_EQ(told, (std::set<std::string>{time, "Results · " + time}));
+  EXPECT_EQ(told, (std::set<std::string>{time, "Results · " + time, "Not found · " + time}));
 }
 
 TEST_F(SccSavedViewTest, NamesWhatHasABlankTitle) {

@@ -659,6 +659,32 @@ TEST_F(ResearchScript, FindsByCitationAndConfirmsTheFullPrint) {
   EXPECT_EQ(ask("SCC_CONFIRM_TRUEPRINT", first), (Json{{"confirmed", true}})) << "Nothing tells how many.";
 }
 
+TEST_F(ResearchScript, TellsOnceTheSiteHasNothingByACitation) {
+  // What the page says before it is asked and while it looks, for how long it does, and its answer
+  for (const auto& [page, hasNone] : std::initializer_list<std::pair<Json, bool>>{
+           {{"", "", 0, "No document has this citation."}, true},
+           {{"", "0 results", 2500, "It opens in a new window."}, false},
+           {{"No documents in your folder", "", 0, "No documents in your folder"}, false}}) {
+    open("/Members/FindByCitation.aspx");
+    inSite("const [before, meanwhile, time, answer] = " + page.dump() + R"(;
+        const line = document.querySelector('main').appendChild(document.createElement('p'));
+        line.textContent = before;
+        document.querySelector('main button').onclick = async () => {
+          line.textContent = meanwhile;
+          await new Promise((done) => setTimeout(done, time));
+          await fetch('/');
+          line.textContent = answer;
+        })");
+    ask("SCC_FIND_BY_CITATION", {{"request", {{"citation", "(2019) 4 SCC 501"}}}});
+    bool told = false;
+    for (int looks = 0; looks < 14 && !told; ++looks) {
+      inSite("await new Promise((done) => setTimeout(done, 250))");
+      told = ask("SCC_READ_EXECUTION_PROGRESS")["failed"];
+    }
+    EXPECT_EQ(told, hasNone) << page;
+  }
+}
+
 TEST_F(ResearchScript, FindsItsWayInAnotherLayout) {
   site.pages[kResults] = kSite + "results_in_table.html";
   open(kResults);

@@ -11,6 +11,7 @@ import {
 import { citationKey, citationsIn, keysOf } from "./citations.js";
 import { agrees, expectation } from "./identity.js";
 import { awaitDocument } from "./judgement.js";
+import { hasNoCitation } from "./search.js";
 
 export async function triggerPdf(source) {
   const expected = expectation(source);
@@ -53,6 +54,7 @@ const failuresToSave = () => pageLines().map(({ text }) => text).filter((text) =
 
 /** How far the work of this page is. Once "Save" was pressed, the site can say that there will be no PDF. */
 export function progress() {
+  if (isAt(paths.findByCitation)) return { failed: hasNoCitation() };
   const isNew = (text) => !memory.saidBefore.includes(text);
   return isAt(paths.print) ? { failed: Boolean(memory.saidBefore) && failuresToSave().some(isNew) } : memory.progress;
 }

@@ -72,6 +72,10 @@ export async function results() {
   return entries().slice(0, limits.results);
 }
 
+/** Whether the site has answered a request that the page has made since then. */
+export const hasAnswered = (start) => performance.getEntriesByType("resource").some((each) =>
+  each.startTime >= start && ["fetch", "xmlhttprequest"].includes(each.initiatorType));
+
 /**
  * Presses what makes the site list its results anew, and waits for them. The new list can be the old one: then the
  * end of a request, or new rows with the old texts, tell that it has come.
@@ -82,10 +86,8 @@ export async function renew(press) {
   const before = listed();
   const [row] = entryRows();
   press();
-  const hasAsked = () => performance.getEntriesByType("resource").some((each) =>
-    each.startTime >= start && ["fetch", "xmlhttprequest"].includes(each.initiatorType));
   const isNew = () => listed() !== before || !row?.isConnected;
-  await until(() => hasAsked() || isNew(), 30, failures.results);
+  await until(() => hasAnswered(start) || isNew(), 30, failures.results);
   // The request can have been for something else, such as a count of clicks.
   await until(isNew, 5);
   await until(isSteady, 30, failures.results);

@@ -1,10 +1,11 @@
 import { wording } from "./wording.js";
 import { failures, remarks } from "./answers.js";
-import { until } from "./waiting.js";
+import { memory } from "./memory.js";
+import { ageOf, until } from "./waiting.js";
 import { isAt, leave, paths } from "./navigation.js";
 import { tidy } from "./text.js";
 import { around, buttonFor, choicesNamed, fields, fill, groupOf, nameOf, near, ownOnes, turn } from "./controls.js";
-import { renew, results } from "./results.js";
+import { hasAnswered, renew, results, saysNoResults } from "./results.js";
 import { codeField, passwordField } from "./sign-in.js";
 
 /** The fields for a range of years, its first end before its second. */
@@ -88,5 +89,14 @@ export async function findByCitation({ request: { citation, parsed } }) {
   fill(field, parsed?.citation || citation);
   const button = buttonFor(field, wording.search);
   if (!button) throw new Error(failures.citationButton);
+  const saidNone = saysNoResults();
+  const start = performance.now();
+  memory.awaitsAnswer = () => saidNone || !hasAnswered(start);
   button.click();
 }
+
+// Sites also say so while they still look. A page that has come upon the search is the answer itself.
+const saysNone = () => saysNoResults() && !memory.awaitsAnswer?.();
+const ageOfNone = ageOf(saysNone);
+/** Whether the site has nothing by the citation. */
+export const hasNoCitation = () => ageOfNone() > 2000 && saysNone();
