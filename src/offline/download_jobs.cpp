@@ -60,7 +60,9 @@ Task<> DownloadJobs::schedule() {
     if (!found.jobs.empty()) return found;
     attempt([&] { vault.saveKept(account); });
     // While its folder is away, the vault can count as empty.
-    if (connected && !found.later && vault.listsRead() > 1) found.later = now + kUntilBack;
+    if (connected && !found.later && vault.jobs(account).empty() && vault.listsRead() > 1) {
+      found.later = now + kUntilBack;
+    }
     return found;
   };
   const auto found = co_await outcome(with_.vault.run(findNext));
