@@ -124,14 +124,12 @@ TEST(Consolidation, TellsCasesThatBeginOnOnePageApart) {
     metadata["identity"]["date"] = date;
     return Json{{"matches", {match}}};
   };
-  const Json results = {found("1", "A v. State of Goa", "3 May 1999"),
-                        found("2", "B v. State of Goa", "3 May 1999"),
-                        found("3", "A v. State of Goa", "4 May 1999"),
-                        found("6", "A v. State of Goa", "5 March 1999"),
-                        // The same again, as other searches and documents spell them.
-                        found("1", "A v. State", ""), found("4", "State of Goa vs B & Ors.", "1999-05-03"),
-                        found("5", "A V/S STATE OF GOA", "4.5.1999"),
-                        found("7", "A v. State of Goa", "March 5, 1999")};
+  const Json results = {
+      found("1", "A v. State of Goa", "3 May 1999"), found("2", "B v. State of Goa", "3 May 1999"),
+      found("3", "A v. State of Goa", "4 May 1999"), found("6", "A v. State of Goa", "5 March 1999"),
+      // The same again, as other searches and documents spell them.
+      found("1", "A v. State", ""), found("4", "State of Goa vs B & Ors.", "1999-05-03"),
+      found("5", "A V/S STATE OF GOA", "4.5.1999"), found("7", "A v. State of Goa", "March 5, 1999")};
   std::set<std::set<std::string>> cases;
   for (const auto& source : SCCRunPolicy::consolidate(results, plan)) {
     cases.insert(source["documentIds"].get<std::set<std::string>>());

@@ -91,11 +91,12 @@ export async function findByCitation({ request: { citation, parsed } }) {
   if (!button) throw new Error(failures.citationButton);
   const saidNone = saysNoResults();
   const start = performance.now();
+  // That there is nothing is also said by sites that still look.
   memory.awaitsAnswer = () => saidNone || !hasAnswered(start);
   button.click();
 }
 
-// Sites also say so while they still look. A page that has come upon the search is the answer itself.
+// A page that has come upon the search is itself the answer.
 const saysNone = () => saysNoResults() && !memory.awaitsAnswer?.();
 const ageOfNone = ageOf(saysNone);
 /** Whether the site has nothing by the citation. */
