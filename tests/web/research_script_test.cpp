@@ -663,7 +663,7 @@ TEST_F(ResearchScript, TellsOnceTheSiteHasNothingByACitation) {
   // What the page says before it is asked and while it looks, for how long it does, and its answer
   for (const auto& [page, hasNone] : std::initializer_list<std::pair<Json, bool>>{
            {{"", "", 0, "No document has this citation."}, true},
-           {{"", "0 results", 2500, "It opens in a new window."}, false},
+           {{"", "0 results", 5500, "It opens in a new window."}, false},
            {{"No documents in your folder", "", 0, "No documents in your folder"}, false}}) {
     open("/Members/FindByCitation.aspx");
     inSite("const [before, meanwhile, time, answer] = " + page.dump() + R"(;
@@ -677,7 +677,7 @@ TEST_F(ResearchScript, TellsOnceTheSiteHasNothingByACitation) {
         })");
     ask("SCC_FIND_BY_CITATION", {{"request", {{"citation", "(2019) 4 SCC 501"}}}});
     bool told = false;
-    for (int looks = 0; looks < 14 && !told; ++looks) {
+    for (int looks = 0; looks < 26 && !told; ++looks) {
       inSite("await new Promise((done) => setTimeout(done, 250))");
       told = ask("SCC_READ_EXECUTION_PROGRESS")["failed"];
     }

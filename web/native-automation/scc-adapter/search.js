@@ -100,4 +100,4 @@ export async function findByCitation({ request: { citation, parsed } }) {
 const saysNone = () => saysNoResults() && !memory.awaitsAnswer?.();
 const ageOfNone = ageOf(saysNone);
 /** Whether the site has nothing by the citation. */
-export const hasNoCitation = () => ageOfNone() > 2000 && saysNone();
+export const hasNoCitation = () => ageOfNone() > 5000 && saysNone();
