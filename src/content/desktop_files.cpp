@@ -173,6 +173,7 @@ Task<bool> DesktopFiles::saveFilledIn(TransitFile file, Document document, bool 
       Files::system().remove(file.path());
       return bytes;
     });
+    co_await stopIfCancelled();
     // An attached file can be empty, and has no other bytes.
     const bool isUnwritable = written->empty() && document.bytes;
     if (isUnwritable && isFilledIn) throw DesktopFailure::manual(kUnwritable);
