@@ -36,6 +36,18 @@ void eachMenu(GtkWidget* bar, const Visit& visit) {
   }
 }
 
+/// Up, Down and Tab would otherwise end at what scrolls the menu, and lead on to what is behind it.
+void keepFocusInside(GtkWidget* menu) {
+  connect<void(GtkWidget*, GtkDirectionType)>(menu, "move-focus", [](GtkWidget* open, GtkDirectionType to) {
+    if (to == GTK_DIR_LEFT || to == GTK_DIR_RIGHT) return;
+    g_signal_stop_emission_by_name(open, "move-focus");
+    gtk_widget_child_focus(open, to);
+    GtkWidget* scroller = gtk_popover_get_child(GTK_POPOVER(open));
+    GtkWidget* items = gtk_scrolled_window_get_child(GTK_SCROLLED_WINDOW(scroller));
+    if (gtk_widget_is_focus(scroller)) gtk_widget_child_focus(items, to);
+  });
+}
+
 }  // namespace
 
 MenuBar::MenuBar(GtkWindow* window)
@@ -43,10 +55,7 @@ MenuBar::MenuBar(GtkWindow* window)
   useStyleSheet();
   g_weak_ref_init(&place_, nullptr);
   addEditing();
-  // The Down key in a menu with one item would otherwise lead to what scrolls it.
-  eachMenu(bar_.get(), [](GtkWidget* menu) {
-    gtk_widget_set_focusable(gtk_popover_get_child(GTK_POPOVER(menu)), FALSE);
-  });
+  eachMenu(bar_.get(), keepFocusInside);
   focus_ = connectWhile<void(GObject*, GParamSpec*)>(window, "notify::focus-widget",
                                                      [this](auto*, auto*) { focusMoved(); });
 }

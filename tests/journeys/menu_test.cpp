@@ -86,6 +86,21 @@ TEST_F(Menu, OffersWhatCanBeDoneNow) {
   EXPECT_FALSE(offers("Go", "Forward"));
 }
 
+TEST_F(Menu, LeadsOnWithTheArrowKeysWhateverItOffers) {
+  sees("Sign in to your Velmor.Law account.");
+  gtk_widget_activate(findWidget(main(), says("GtkPopoverMenuBarItem", "File")));
+  for (const auto& [menu, text] :
+       {std::pair("File", "Close Window"), std::pair("Edit", "Undo"), std::pair("View", "Saved Offline"),
+        std::pair("Go", "Back"), std::pair("Computer Use", "Connections…"), std::pair("Window", "Zoom")}) {
+    GtkWidget* open = gtk_widget_get_ancestor(item(menu, text), GTK_TYPE_POPOVER);
+    runUntil([&] { return gtk_widget_get_mapped(open); });
+    for (const auto to : {GTK_DIR_DOWN, GTK_DIR_DOWN, GTK_DIR_RIGHT}) {
+      EXPECT_TRUE(gtk_widget_is_ancestor(focus(), open)) << menu;
+      g_signal_emit_by_name(open, "move-focus", to);
+    }
+  }
+}
+
 TEST_F(Menu, EditsAnEntryAndGivesItsCaretBack) {
   runUntil([&] { return focus() && GTK_IS_TEXT(focus()); });
   type("Email", "ada@firm.test");
