@@ -238,12 +238,24 @@ class TogglePiece : public RowPiece {
   std::unique_ptr<Connection> flips_;
 };
 
+/// GTK would begin at the first option, which the Enter key would not choose.
+void beginAtChosen(GtkWidget* list) {
+  for (auto* part = gtk_widget_get_first_child(list); part; part = gtk_widget_get_next_sibling(part)) {
+    if (gtk_widget_get_state_flags(part) & GTK_STATE_FLAG_SELECTED) {
+      gtk_widget_grab_focus(part);
+    } else {
+      beginAtChosen(part);
+    }
+  }
+}
+
 class ChoicePiece : public RowPiece {
  public:
   explicit ChoicePiece(const Used& used)
       : RowPiece(gtk_drop_down_new(nullptr, nullptr), used), list_(GTK_DROP_DOWN(widget())) {
     fitting_ = connectWhile<void(GtkListItemFactory*, GtkListItem*)>(
         gtk_drop_down_get_factory(list_), "bind", [](auto*, GtkListItem* item) { fit(item); });
+    connect<void(GtkWidget*)>(gtk_widget_get_last_child(widget()), "map", beginAtChosen);
     // Later versions of GTK would call the list only by what is chosen, and not say what it is chosen for.
     gtk_accessible_reset_relation(GTK_ACCESSIBLE(widget()), GTK_ACCESSIBLE_RELATION_LABELLED_BY);
     onUse<GtkDropDown*, GParamSpec*>(list_, "notify::selected", [this] {

@@ -219,11 +219,16 @@ TEST_F(RowViewTest, KeepsAnOpenChoiceAndLeadsOnToTheNextEntry) {
   GtkWidget* popover = findWidget(find("court"), [](auto* widget) { return GTK_IS_POPOVER(widget); });
   gtk_widget_activate(find("court"));
   runUntil([&] { return gtk_widget_get_mapped(popover) == TRUE; });
+  const auto says = [](const std::string& text) {
+    return [text](auto* widget) {
+      return GTK_IS_LABEL(widget) && gtk_label_get_text(GTK_LABEL(widget)) == text;
+    };
+  };
+  // The arrow keys begin at what is chosen.
+  EXPECT_TRUE(findWidget(gtk_root_get_focus(GTK_ROOT(window.get())), says("High Court")));
   change([&] { notes.emplace_back("a note"); });
   EXPECT_TRUE(gtk_widget_get_mapped(popover));
-  GtkWidget* first = findWidget(popover, [](auto* widget) {
-    return GTK_IS_LABEL(widget) && gtk_label_get_text(GTK_LABEL(widget)) == std::string("Any court");
-  });
+  GtkWidget* first = findWidget(popover, says("Any court"));
   GtkWidget* item = gtk_widget_get_parent(gtk_widget_get_parent(first));
   EXPECT_FALSE(GText(
       gtk_test_accessible_check_property(GTK_ACCESSIBLE(item), GTK_ACCESSIBLE_PROPERTY_LABEL, "Any court")));
