@@ -7,6 +7,28 @@
 #include "desktop/scrolling.h"
 
 namespace velmor {
+namespace {
+
+/// Gives the focus to the first in the row that takes it.
+gboolean enter(GtkWidget* row) {
+  for (auto* part = gtk_widget_get_first_child(row); part; part = gtk_widget_get_next_sibling(part)) {
+    if (gtk_widget_grab_focus(part) || enter(part)) return TRUE;
+  }
+  return FALSE;
+}
+
+/// For the arrow keys, which lead from row to row: on the row itself the Enter key would do nothing.
+GtkWidget* rowAround(GtkWidget* content) {
+  static const GType type = g_type_register_static_simple(
+      GTK_TYPE_BOX, "VelmorListRow", sizeof(GtkBoxClass),
+      [](gpointer ours, gpointer) { GTK_WIDGET_CLASS(ours)->grab_focus = enter; }, sizeof(GtkBox), nullptr,
+      G_TYPE_FLAG_NONE);
+  auto* row = static_cast<GtkWidget*>(g_object_new(type, "orientation", GTK_ORIENTATION_VERTICAL, nullptr));
+  gtk_box_append(GTK_BOX(row), content);
+  return row;
+}
+
+}  // namespace
 
 ListPiece::ListPiece(const Used& used)
     : RowPiece(scrolling(gtk_list_view_new(nullptr, nullptr)), used),
@@ -46,10 +68,11 @@ void ListPiece::fill(GtkListItem* place) {
     return;
   }
   piece = RowPiece::of(shown, used());
-  gtk_list_item_set_child(place, piece->widget());
+  gtk_list_item_set_child(place, rowAround(piece->widget()));
   // Only what is in the row can be used.
   gtk_list_item_set_activatable(place, FALSE);
-  // GTK 4.12 brought it. Before, the keyboard never stopped at the row itself.
+  gtk_list_item_set_selectable(place, FALSE);
+  // GTK 4.12 brought it. Before, only rows that can be selected take the focus.
   if (g_object_class_find_property(G_OBJECT_GET_CLASS(place), "focusable")) {
     g_object_set(place, "focusable", FALSE, nullptr);
   }

@@ -464,6 +464,24 @@ TEST_F(RowViewTest, LeadsOnWhenTheChosenRowOfAListGoes) {
   EXPECT_EQ(goesOnAfter("will"), "lease");
 }
 
+TEST_F(RowViewTest, LeadsIntoTheRowsOfAList) {
+  RowView reader([] {
+    Row all{.kind = list};
+    for (const std::string id : {"lease", "appeal"}) {
+      all.rows.push_back({.kind = column, .id = id, .rows = {{.kind = button, .id = "open-" + id}}});
+    }
+    return all;
+  });
+  adw_window_set_content(ADW_WINDOW(window.get()), reader.widget());
+  drawn(reader.widget());
+  gtk_widget_grab_focus(named(reader.widget(), "open-lease"));
+  // The arrow keys give the focus to the next row as a whole.
+  GtkWidget* row = named(reader.widget(), "appeal");
+  while (!GTK_IS_LIST_VIEW(gtk_widget_get_parent(row))) row = gtk_widget_get_parent(row);
+  gtk_widget_grab_focus(row);
+  EXPECT_EQ(gtk_root_get_focus(GTK_ROOT(window.get())), named(reader.widget(), "open-appeal"));
+}
+
 TEST_F(RowViewTest, TakesANameThatADocumentBreaksInTwo) {
   int place = 0;
   gtk_editable_insert_text(GTK_EDITABLE(find("name")), "State of Goa v.\r\nAda Rao\n", -1, &place);
