@@ -2,6 +2,8 @@
 
 #include <dlfcn.h>
 
+#include <utility>
+
 namespace velmor {
 namespace {
 
@@ -19,13 +21,20 @@ void announce(GtkWindow* window, const std::string& text) {
 }
 
 Announcement::Announcement(GtkWidget* shown)
-    : appearing_(connectWhile<void(GtkWidget*)>(shown, "map", [this](GtkWidget* alert) {
-        // Later, when whoever shows it has decided where the person goes on.
-        telling_ = spawn([this, window = GTK_WINDOW(gtk_widget_get_root(alert))]() -> Task<> {
-          tell(window);
-          co_return;
-        });
-      })) {}
+    : shown_(shown),
+      appearing_(connectWhile<void(GtkWidget*)>(shown, "map", [this](auto*) { tellSoon(); })) {}
+
+void Announcement::setText(const std::string& text) {
+  if (std::exchange(text_, text) != text && gtk_widget_get_mapped(shown_)) tellSoon();
+}
+
+void Announcement::tellSoon() {
+  // Later, when whoever shows it has decided where the person goes on.
+  telling_ = spawn([this, window = GTK_WINDOW(gtk_widget_get_root(shown_))]() -> Task<> {
+    tell(window);
+    co_return;
+  });
+}
 
 Announcement::~Announcement() { forget(); }
 

@@ -21,13 +21,16 @@ class Announcement {
   ~Announcement();
   Announcement(const Announcement&) = delete;
 
-  void setText(const std::string& text) { text_ = text; }
+  /// Also while the text is shown: a new one is read out as well.
+  void setText(const std::string& text);
 
  private:
+  void tellSoon();
   void tell(GtkWindow* window);
   void tellAfter(GtkWindow* window, const char* change);
   void forget();
 
+  GtkWidget* shown_;
   std::string text_;
   std::unique_ptr<Connection> appearing_, waiting_;
   Held<> telling_;

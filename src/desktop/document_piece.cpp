@@ -44,6 +44,8 @@ void DocumentPiece::update() {
   gtk_accessible_update_property(GTK_ACCESSIBLE(view_), GTK_ACCESSIBLE_PROPERTY_LABEL, row().label.c_str(),
                                  -1);
   if (std::exchange(shown_, row().text) == row().text) return;
+  // Its title, or why there is none.
+  beginning_.setText(shown_.substr(0, shown_.find('\n')));
   stop();
   const auto buffer = Ref<GtkTextBuffer>::adopt(gtk_text_buffer_new(nullptr));
   gtk_text_buffer_set_enable_undo(buffer.get(), FALSE);

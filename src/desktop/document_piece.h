@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <string>
 
+#include "desktop/announcement.h"
 #include "desktop/row_piece.h"
 
 namespace velmor {
@@ -24,6 +25,7 @@ class DocumentPiece : public RowPiece {
   bool addPart();
 
   GtkTextView* view_;
+  Announcement beginning_{widget()};
   std::string shown_;
   std::size_t given_ = 0;
   guint frames_ = 0;
