@@ -27,6 +27,7 @@ const count = (number, noun) => `${number.toLocaleString("en")} ${noun}${number 
 /** A line with what is going on with something, and buttons for what can be done about it now. */
 function line(title, acts) {
   const state = element("span", { className: "state" });
+  state.setAttribute("role", "status");
   const progress = element("progress");
   const buttons = Object.entries(acts).map(([label, act]) => action(label, act));
   for (const button of buttons) button.setAttribute("aria-label", `${button.textContent}: ${title}`);
@@ -34,6 +35,9 @@ function line(title, acts) {
   const row = listed(
     element("h3", {}, title), element("p", { className: "actions" }, ...buttons), state, progress);
   const show = ({ text, share, offers }) => {
+    // What went wrong is read out to whoever is there: the line alone doesn't say with what.
+    const isAwaited = offers.includes("Try again") && row.contains(document.activeElement);
+    state.setAttribute("aria-live", isAwaited ? "polite" : "off");
     state.textContent = text;
     progress.hidden = share === undefined;
     if (share >= 0) progress.value = share;
