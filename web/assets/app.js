@@ -21,10 +21,13 @@ const pages = {
   "/downloads": downloads(), "/calls": calls(), "/events": events(),
 };
 main.append(...Object.values(pages), elsewhere);
+for (const heading of main.querySelectorAll("h1")) heading.tabIndex = -1;
 
 function show() {
   const page = pages[location.pathname] ?? elsewhere;
   for (const each of main.children) each.hidden = each !== page;
+  // From a place that is hidden now, the Tab key would lead nowhere.
+  if (document.activeElement.closest("[hidden]")) page.querySelector("h1").focus();
   address.textContent = location.pathname + location.search;
   for (const link of document.querySelectorAll("nav a")) {
     if (link.pathname === location.pathname) link.setAttribute("aria-current", "page");
