@@ -21,6 +21,13 @@ constexpr auto kSettings = R"(
       const {download} = app;
       app.download = () =>
         app._saveInProgress ? files.downloadData('', 'unwritten.pdf', 'application/pdf') : download.call(app);
+      // The Tab key would lead to the frame around a link first, where the Enter key does nothing.
+      app.eventBus.on('annotationlayerrendered', ({source: {div}}) => {
+        for (const link of div.querySelectorAll('.linkAnnotation[tabindex] > a')) {
+          link.tabIndex = link.parentElement.tabIndex;
+          link.parentElement.removeAttribute('tabindex');
+        }
+      });
     });
   });
   // A script of the document could show one dialog after the other. By itself it may open only the first, as
