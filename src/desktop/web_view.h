@@ -30,6 +30,8 @@ Ref<WebKitWebView> makeWebView(Properties... properties) {
     gtk_widget_set_can_focus(own, FALSE);
     if (!GTK_IS_TEXT_VIEW(own)) continue;
     gtk_text_view_set_editable(GTK_TEXT_VIEW(own), FALSE);
+    // The menu key would open this text's own menu, in which nothing can be chosen.
+    gtk_widget_action_set_enabled(own, "menu.popup", FALSE);
     // A text that can't be changed leads on with the Tab key, which belongs to the page.
     connect<void(GtkWidget*, GtkDirectionType)>(
         own, "move-focus", [](auto* text, auto) { g_signal_stop_emission_by_name(text, "move-focus"); });
