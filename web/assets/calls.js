@@ -1,4 +1,4 @@
-import { element, readable } from "/assets/dom.js";
+import { element, readable, scrolling } from "/assets/dom.js";
 import { call } from "/assets/native.js";
 
 // Calls that change nothing and open nothing.
@@ -28,7 +28,7 @@ async function ask(plugin, method, answer) {
 }
 
 function group([plugin, methods]) {
-  const answer = element("pre", { hidden: true });
+  const answer = scrolling(element("pre", { hidden: true }));
   answer.setAttribute("role", "status");
   const buttons = methods.map((method) =>
     element("button", { type: "button", onclick: () => ask(plugin, method, answer) }, method));

@@ -1,4 +1,4 @@
-import { actions, element } from "/assets/dom.js";
+import { actions, element, scrolling } from "/assets/dom.js";
 import { drafted } from "/assets/drafts.js";
 import { call, listen } from "/assets/native.js";
 
@@ -22,7 +22,7 @@ const preview = (options) => call("VelmorFiles", "preview", options);
 function entry(resource) {
   const { title } = resource;
   const offer = (label, act) => Object.assign(action(label, act), { ariaLabel: `${label}: ${title}` });
-  const pages = element("p", { className: "pages" });
+  const pages = scrolling(element("p", { className: "pages" }));
   const showPages = async () => {
     const sources = await addresses(resource, "page");
     pages.replaceChildren(

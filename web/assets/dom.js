@@ -16,6 +16,15 @@ export const controls = (...parts) => element("p", { className: "controls" }, el
 /** An item of a list, with controls in it. */
 export const listed = (...parts) => element("li", {}, element("div", {}, ...parts));
 
+/** Lets the Tab key stop at a part while it holds more than it has room for. There the arrow keys lead to the rest. */
+export function scrolling(part) {
+  new ResizeObserver(() => {
+    const isFull = part.scrollWidth > part.clientWidth || part.scrollHeight > part.clientHeight;
+    part.tabIndex = isFull ? 0 : -1;
+  }).observe(part);
+  return part;
+}
+
 /** Makes buttons whose refusals are shown in the note; closing a question is none. */
 export const actions = (note) => (label, act) => {
   const run = async ({ currentTarget: button }) => {

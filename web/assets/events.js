@@ -1,4 +1,4 @@
-import { element, readable } from "/assets/dom.js";
+import { element, readable, scrolling } from "/assets/dom.js";
 import { listen } from "/assets/native.js";
 
 const sources = {
@@ -21,7 +21,7 @@ export function events() {
     list.prepend(element("li", {},
       element("time", {}, new Date().toLocaleTimeString("en-GB")),
       element("h2", {}, `${plugin} ${event}`),
-      element("pre", {}, readable(data))));
+      scrolling(element("pre", {}, readable(data)))));
     if (list.children.length > kept) list.lastElementChild.remove();
   };
   for (const [plugin, names] of Object.entries(sources)) {
