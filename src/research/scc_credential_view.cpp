@@ -63,7 +63,8 @@ Row SCCCredentialView::rows() {
 
 Row SCCCredentialView::field(const std::string& label, Row entry) {
   entry.enabled = !saving_.runs();
-  entry.onPress = [this] { save(); };
+  // From the username the Return key leads on to a password that is still missing.
+  if (entry.kind == password || !password_.empty()) entry.onPress = [this] { save(); };
   return {.kind = column,
           .id = "field-" + entry.id,
           .spacing = 6,

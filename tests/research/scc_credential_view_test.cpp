@@ -69,6 +69,7 @@ Password
   EXPECT_NE(shown().find("\nEnter the SCC password when connecting or changing the username.\n"),
             std::string::npos);
   EXPECT_FALSE(closed);
+  EXPECT_FALSE(rowNamed("settings-scc-username").onPress);  // The Return key leads on to the password.
   type("ada", "secret");
   rowNamed("settings-scc-password").onPress();
   runReady();
