@@ -65,7 +65,7 @@ PageView::Answer answerFor(WebKitScriptMessageReply* reply) {
   };
 }
 
-/// What the view never does: opening windows of its own and saving files.
+/// In a view that neither opens windows nor saves files.
 bool isDead(WebKitContextMenuAction action) {
   constexpr auto kDead = std::to_array<WebKitContextMenuAction>(
       {WEBKIT_CONTEXT_MENU_ACTION_OPEN_LINK_IN_NEW_WINDOW, WEBKIT_CONTEXT_MENU_ACTION_DOWNLOAD_LINK_TO_DISK,
@@ -77,15 +77,19 @@ bool isDead(WebKitContextMenuAction action) {
   return std::ranges::find(kDead, action) != kDead.end();
 }
 
-void leaveOutDeadItems(WebKitContextMenu* menu) {
-  const Owned<GList, g_list_free> items(g_list_copy(webkit_context_menu_get_items(menu)));
-  for (GList* each = items.get(); each; each = each->next) {
-    auto* item = WEBKIT_CONTEXT_MENU_ITEM(each->data);
-    if (isDead(webkit_context_menu_item_get_stock_action(item))) webkit_context_menu_remove(menu, item);
-  }
-}
-
 }  // namespace
+
+void leaveOutDeadItems(WebKitWebView* view) {
+  connect<gboolean(WebKitWebView*, WebKitContextMenu*, WebKitHitTestResult*)>(
+      view, "context-menu", [](auto*, WebKitContextMenu* menu, auto*) -> gboolean {
+        const Owned<GList, g_list_free> items(g_list_copy(webkit_context_menu_get_items(menu)));
+        for (GList* each = items.get(); each; each = each->next) {
+          auto* item = WEBKIT_CONTEXT_MENU_ITEM(each->data);
+          if (isDead(webkit_context_menu_item_get_stock_action(item))) webkit_context_menu_remove(menu, item);
+        }
+        return FALSE;
+      });
+}
 
 void SchemeRequest::finish(const Ref<GInputStream>& body, std::int64_t length, const std::string& mimeType,
                            const Headers& headers) const {
@@ -116,6 +120,7 @@ PageView::PageView(Setup setup)
                       "user-content-manager", content_.get());
   // A page from the cache would come back without its scripts running, so never say that it is ready.
   webkit_settings_set_enable_page_cache(webkit_web_view_get_settings(view_.get()), FALSE);
+  leaveOutDeadItems(view_.get());
   connectSignals();
 }
 
@@ -221,12 +226,6 @@ void PageView::connectSignals() {
   signals_.on<void(WebKitNetworkSession*, WebKitDownload*)>(
       setup->session.get(), "download-started",
       [](auto*, WebKitDownload* download) { webkit_download_cancel(download); });
-
-  signals_.on<gboolean(WebKitWebView*, WebKitContextMenu*, WebKitHitTestResult*)>(
-      view_.get(), "context-menu", [](auto*, WebKitContextMenu* menu, auto*) -> gboolean {
-        leaveOutDeadItems(menu);
-        return FALSE;
-      });
 
   signals_.on<void(WebKitWebView*, WebKitWebProcessTerminationReason)>(
       view_.get(), "web-process-terminated", [this, setup](auto*, WebKitWebProcessTerminationReason reason) {

@@ -33,6 +33,9 @@ class SchemeRequest {
   Ref<WebKitURISchemeRequest> request_;
 };
 
+/// For a view that neither opens windows nor saves files: takes out of its menus what would.
+void leaveOutDeadItems(WebKitWebView* view);
+
 /// The web view of the main window: one page of a private scheme, with scripts of ours and one channel for
 /// its requests. What it calls is set once, before the first load, and ends with this object.
 class PageView {

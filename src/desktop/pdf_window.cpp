@@ -73,6 +73,7 @@ PdfWindow::PdfWindow(Setup setup)
       view_(makeWebView("web-context", contextFor(setup_.document).get(), "network-session", session_.get(),
                         "user-content-manager", content_.get())),
       window_(Ref<GtkWidget>::keep(newWindow(setup_.title, GTK_WIDGET(view_.get())))) {
+  leaveOutDeadItems(view_.get());
   connectSignals();
   webkit_web_view_load_uri(view_.get(), kDocument);
   gtk_window_present(window());

@@ -5,6 +5,7 @@
 
 #include "core/completion.h"
 #include "core/url.h"
+#include "desktop/page_view.h"
 #include "desktop/printing.h"
 #include "desktop/sheet.h"
 #include "desktop/web_features.h"
@@ -56,6 +57,7 @@ SignInPage::SignInPage(const WebRoute& route, WebSignIn::Page page)
       view_(makeWebView("network-session", session_.get())) {
   route.applyTo(session_.get());
   switchOff(webkit_web_view_get_settings(view_.get()), {"SpeechSynthesisAPI"});
+  leaveOutDeadItems(view_.get());
   connectSignals();
 
   GtkWidget* overlay = gtk_overlay_new();
