@@ -73,12 +73,12 @@ function isWithin(rows, node) {
   return false;
 }
 
-/** Whether the page says beside these rows, some of them results, that it has more, and shows no judgement instead. */
-function hasMoreThan(count, found) {
+/** What the page says beside these rows, some of them results, if it shows a list and no judgement instead. */
+function linesBeside(found) {
   const rows = new Set(found.flatMap(({ row }) => row));
   const lines = pageLines().filter(({ start }) => !isWithin(rows, start));
-  return isAt(paths.results) && tellsOfMoreThan(count, lines) && !tellsOfNone(lines) &&
-    !controlNamed(wording.backToResults);
+  const isList = isAt(paths.results) && !tellsOfNone(lines) && !controlNamed(wording.backToResults);
+  return isList ? lines : null;
 }
 
 /** Whether rows stand side by side in one list, each with its title in the same place. */
@@ -93,16 +93,21 @@ function areAlike(rows) {
     placeOf(each.title) === placeOf(title));
 }
 
-/** Sites can tell no more of a case than its parties. Excerpts can give a citation and a date to some of many, too. */
+/**
+ * Sites can tell no more of a case than its parties. Excerpts can give a citation and a date to some of many, too. Where
+ * no number tells that there are more, they must look alike.
+ */
 const listings = untilChanged(() => {
   const reported = listed(findRows(REPORTED));
   const known = reported.filter(isResult);
-  if (!hasMoreThan(known.length, reported)) return reported;
+  const beside = linesBeside(reported);
+  const hasMore = beside && tellsOfMoreThan(known.length, beside);
+  if (!beside || (!hasMore && tellsOfMoreThan(0, beside))) return reported;
   const named = listed(findRows(NAMED));
-  if (!known.length) return named;
+  if (hasMore && !known.length) return named;
   const all = named.filter(isResult);
   const titles = new Set(all.map(({ title }) => title));
-  const isPart = all.length > known.length && known.every(({ title }) => titles.has(title));
+  const isPart = all.length > Math.max(known.length, 1) && known.every(({ title }) => titles.has(title));
   return isPart && areAlike(all) ? named : reported;
 });
 export const entries = untilChanged(() => listings().filter(isResult));

@@ -97,8 +97,11 @@ function dividedRows(part, own, titles, needed) {
     return form.join();
   };
   const inside = titles.filter((title) => part.contains(title));
+  // An element without lines of its own, such as the font of the page, can hold all.
+  let list = inside[0];
+  while (!inside.every((title) => list.contains(title))) list = list.parentElement;
   return [...new Set(own.map(formOf))]
-    .map((form) => rowsBetween(inside.filter((title) => formOf(title) === form), part, needed))
+    .map((form) => rowsBetween(inside.filter((title) => formOf(title) === form), list, needed))
     .find((rows) => rows.filter(({ title, row }) => own.includes(title) && tells(row, needed)).length > 1);
 }
 
