@@ -431,4 +431,41 @@ The tenant keeps the usufruct<span>...</span><span hidden> until he is paid for 
      ("", "The usufruct of the land was let in 1996."), ("", TENANT)),
 )
 
-REPORTS = (*CASES, *(report(place, *each) for place, each in enumerate((*SECTIONS, *NUMBERS, *WORDS), 1)))
+# What the site says around a judgement, in the form of its paragraphs.
+NOTICES = """
+<p>Though due care has been taken with this text on usufruct, nobody is liable for its mistakes.</p>
+<p>Tags: Usufruct, Leases</p><p>Visitors: 4,812</p><p>Orchard v. Overseers, on the usufruct of a meadow</p>"""
+
+SURROUNDINGS = (
+    ("notices below a signature", numbered("Leave granted.", "The usufruct ends with the lease.") + f"""
+<p>(A. RAO, J.)</p><p>New Delhi, 5 March 2001</p><p>The prayer for a stay of the sale of the usufruct is refused.</p>
+{NOTICES}""", HELD, ("", "The prayer for a stay of the sale of the usufruct is refused.")),
+    ("notices below the last number", numbered("Leave granted.", "The usufruct ends with the lease.") + f"""
+<p>The appeal on the usufruct is dismissed.</p>{NOTICES}""", HELD, ("", "The appeal on the usufruct is dismissed.")),
+    ("notices below what became of the case, without numbers", f"""
+<h2>Judgment</h2><p>{TENANT}</p><p>We do not agree.</p><p>Appeal allowed.</p>{NOTICES}""", ("", TENANT)),
+    ("a letter with a signature, and text below it", """
+<h2>Judgment</h2><p>1. The Board wrote to the tenant:</p><p>Your usufruct of the land ends today.</p>
+<p>K. SEN, Member</p><p>2. The usufruct ends with the lease.</p>""", ("", "Your usufruct of the land ends today."), HELD),
+    ("an advertisement between paragraphs", """
+<h2>Judgment</h2><p>1. Leave granted.</p><p>2. The usufruct ends with the lease.</p>
+<div class="offer">Draft the sale of a usufruct in minutes.</div><p>3. The tenant left in time.</p>
+<p>The usufruct was not his any more.</p><p>4. The appeal fails.</p>""",
+     HELD, ("", "The usufruct was not his any more.")),
+    ("numbers in cells of their own, and a year behind one", """
+<h2>Judgment</h2><table><tr><td>1<td>Leave granted.<tr><td>2<td>The usufruct ends with the lease.
+<tr><td>3<td>2008 was a year without any usufruct.<td>Drought<tr><td>4<td>The appeal fails.</table>""",
+     HELD, ("3", "2008 was a year without any usufruct.")),
+    ("typed lines, one of which begins with a year", """
+<h2>Judgment</h2><pre>1. Leave granted.
+
+2. The tenant took the usufruct of the land until the 4th of May,
+2018. The plaintiff sued him for it.
+                             [Page 414]
+3. The usufruct [Page 415] was let with the land.</pre>""",
+     ("2", "The tenant took the usufruct of the land until the 4th of May, 2018. The plaintiff sued him for it."),
+     ("3", "The usufruct was let with the land.")),
+)
+
+REPORTS = (*CASES, *(report(place, *each)
+                     for place, each in enumerate((*SECTIONS, *NUMBERS, *WORDS, *SURROUNDINGS), 1)))

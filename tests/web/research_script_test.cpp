@@ -621,6 +621,10 @@ TEST_F(ResearchScript, NamesACaseAfterItsPartiesHoweverTheyAreSetOut) {
             "Rao<br>Versus<br>State</p>",
             "Asha Rao v. State"},
            {"<p>Asha Rao, Plaintiff — Appellant</p><p>v.</p><p>State — Respondent.</p>", "Asha Rao v. State"},
+           {"<div>Asha Rao<br>Versus<br>State<br>Present: Mr. K. V. Sen for the petitioner, who lives in "
+            "Devpura<br>Mr. D. Rao with Ms. L. Pillai and Mr. S. Khan for the State of Goa, instructed by "
+            "its Solicitor in Panaji<br>Reported as 2019 SCC OnLine SC 77 : (2019) 2 Heron 12</div>",
+            "Asha Rao v. State"},
            {"<p>BEFORE K. V. SEN, J.</p><p>Asha Rao, aged 61 years, widow of K. Rao, residing at Heron "
             "House, near the old mill, Devpura, Goa<br>... Petitioner/Accused No.2<br>versus<br>State, "
             "through the Secretary to the Government, Department of Home Affairs, Panaji<br>... Opp. "
@@ -705,7 +709,7 @@ TEST_F(ResearchScript, FindsItsWayInAnotherLayout) {
 TEST_F(ResearchScript, FindsEveryResultWhereNoneHasAnElementOfItsOwn) {
   site.pages[kResults] = kSite + "results_without_rows.html";
   for (const std::string layout : {"headings", "courts", "above", "excerpts", "terms", "rows", "tables",
-                                   "breaks", "lines", "names", "dated", "cited"}) {
+                                   "breaks", "font", "lines", "names", "dated", "cited", "uncounted"}) {
     open(kResults + "?layout=" + layout);
     EXPECT_EQ(ask("SCC_APPLY_SORT", {{"sortOrder", "relevance"}}), Json::object()) << layout;
     const auto answer = ask("SCC_EXTRACT_RESULTS", {{"query", "breach"}});

@@ -1,7 +1,7 @@
 // The texts of a document, one for each paragraph, as far as its layout tells.
 
 import { wording } from "./wording.js";
-import { BLOCKS, isProse, linesOf } from "./text.js";
+import { BLOCKS, isProse, linesOf, sentenceWords, tidy } from "./text.js";
 import { openerOf, QUOTATIONS, rankOf } from "./sections.js";
 import { hiddenWithin, hides } from "./styles.js";
 import { foldsIn } from "./folds.js";
@@ -28,7 +28,7 @@ function textFilter(root) {
 /** Whether a line goes on in the next: typed ones break off anywhere, and parties on either side of "versus". */
 function isBroken(text, next) {
   const isVersus = (part) => wording.versus.test(part);
-  if (isVersus(text) || isVersus(next)) return false;
+  if (isVersus(text) || isVersus(next) || wording.role.test(text)) return false;
   return /[([][^)\]]*$|,$|\b\p{Ll}{1,3}\.?$/u.test(text) || [text.split(" ").at(-1), next.split(" ")[0]].some(isVersus);
 }
 
@@ -45,35 +45,64 @@ function isCut(last, { text, block }) {
   const hasEnded = /([:;?!।]|(?<!\b(\p{L}|\p{Lu}\p{L}|vs))\.)[^\p{L}\p{N}]*$/u.test(last?.text);
   if (isApart || isListed || hasEnded) return false;
   return /^[\p{Ll}\p{Lo}]/u.test(text) ||
-    (/[\p{L}\p{N},.]$/u.test(last.text) && isProse(last.text) && !wording.delivered.test(last.text));
+    (/[\p{L}\p{N},.]$/u.test(last.text) && sentenceWords(last.text).length > 2 && !wording.delivered.test(last.text));
 }
 
-/** Whether a number alone on its line is that of a page, because a sentence goes on below it in the middle. */
-const isPageNumber = ({ text, block }, last, next) => /^\d{1,4}$/.test(text) && !block.closest("tr") &&
-  /^\p{Ll}/u.test(next?.text) && isCut(last, next);
+/** Tells whether a line stands between two pages: a number, or the name of a file, within a sentence that goes on. */
+function pageFinder(lines) {
+  const texts = new Map();
+  for (const { text } of lines) texts.set(text, (texts.get(text) ?? 0) + 1);
+  const canBe = ({ text, block }) => tidy(block.closest("td, th")?.textContent ?? "") !== text &&
+    (/^\d{1,4}( ?\/ ?\d{1,4})?$/.test(text) || (texts.get(text) > 1 && !isProse(text)));
+  return (index, last) => {
+    const { text, block } = lines[index];
+    if (!canBe(lines[index])) return false;
+    // No paragraph has a higher number than there are lines above it.
+    if (block.closest("pre") && Number(text) > index + 1) return true;
+    const next = lines.slice(index, index + 5).find((line) => !canBe(line));
+    return /^\p{Ll}/u.test(next?.text) && isCut(last, next);
+  };
+}
+
+/** Whether a number at the beginning of a line is that of a paragraph. A typed line can end before one, too. */
+function isNumbered({ text, block }, above) {
+  if (block.matches("p") || !/^\d{1,4}[.)] ?[^\d ]/.test(text)) return false;
+  return !block.closest("pre") || !above || above.text.length < 50 || /[.:;?!)”"'’\]]$/.test(above.text);
+}
 
 // No typed line is as long.
-const LONG_LINE = 160;
+const LONG_LINE = 120;
 
-/** The block in which each line is a paragraph, if there is one: most of the page stands there, in long lines. */
+/**
+ * The block in which each line is a paragraph, if there is one: most of the page stands there, in long lines, or in
+ * sentences that end with their lines.
+ */
 function blockOfLines(lines) {
   const lengthOf = (some) => some.reduce((length, { text }) => length + text.length, 0);
-  const long = lines.filter(({ text }) => text.length > LONG_LINE);
-  const block = long[Math.floor(long.length / 2)]?.block;
-  const own = long.filter((line) => line.block === block);
-  return own.length > 2 && lengthOf(own) > lengthOf(lines) / 2 ? block : null;
+  const blockOfMost = (some, all) => {
+    const block = some[Math.floor(some.length / 2)]?.block;
+    const own = some.filter((line) => line.block === block);
+    return own.length > 2 && lengthOf(own) > lengthOf(all) / 2 ? block : null;
+  };
+  const isLong = ({ text }) => text.length > LONG_LINE;
+  const told = lines.filter(({ text }) => isProse(text));
+  const whole = told.filter((line) => line.breaks < 2 && (isLong(line) || /[.:;)][^\p{L}\p{N}]*$/u.test(line.text)));
+  return blockOfMost(lines.filter(isLong), lines) ??
+    (whole.some(isLong) && whole.length > told.length * 0.6 ? blockOfMost(whole, told) : null);
 }
 
 /** The texts of a document, each as long as its block goes on. */
 export function blocksOf(root) {
   const lines = linesOf(root, textFilter(root), root.childNodes, isPageMark);
   const parted = blockOfLines(lines);
+  const isBetweenPages = pageFinder(lines);
   const blocks = [];
   let mark = null;
   for (const [index, line] of lines.entries()) {
-    const { text, block } = line;
+    const { block } = line;
+    const text = tidy(line.text.replace(wording.pageInText, " "));
     const last = blocks.at(-1);
-    const tellsPage = wording.pageMark.test(text) || isPageNumber(line, last, lines[index + 1]);
+    const tellsPage = !text || wording.pageMark.test(text) || isBetweenPages(index, last);
     if (tellsPage && (line.breaks || last?.end !== block)) {
       mark = line;
       continue;
@@ -84,7 +113,7 @@ export function blocksOf(root) {
     mark = null;
     // Some pages have no paragraphs, only line breaks.
     const begins = breaks > 1 || (breaks && block === parted && !/^\p{Ll}/u.test(text) && !isCut(last, line)) ||
-      (breaks && !block.matches("p") && /^\d{1,4}[.)] ?[^\d ]/.test(text));
+      (breaks && isNumbered(line, lines[index - 1]));
     if (goesOn || (last?.end === block && !begins)) {
       last.text += ` ${text}`;
       last.end = block;

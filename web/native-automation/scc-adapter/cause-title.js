@@ -23,7 +23,7 @@ export const saysSomething = ({ text }) => /[\p{L}\p{N}]/u.test(text);
 export function lastParty(blocks) {
   const told = blocks.filter(saysSomething);
   let place = told.findIndex((each, index) => isVersus(each, index, told) || each.lines.some(isVersus));
-  if (place < 0 || told.slice(0, place).some(({ text }) => text.length >= 250)) return -1;
+  if (place < 0 || told.slice(0, place).some((each) => each.text.length >= 250 && !roleIn(each))) return -1;
   // The first can stand in one paragraph with "versus".
   const next = told[place].lines.length > 1 ? 2 : 1;
   const list = told[place + 1]?.block.closest("ol");
@@ -34,9 +34,9 @@ export function lastParty(blocks) {
 }
 
 /** What can stand above a party in the same part of the page. */
-const isCaption = ({ text }) => /:$|(\bof |\/)(1[89]|20)\d\d\W*$/i.test(text) ||
-  citationsIn(text).length > 0 || datesIn(text).length > 0 ||
-  [wording.caption, wording.caseNumber, wording.speaker].some((pattern) => pattern.test(text));
+const isCaption = ({ text }) => !wording.registration.test(text) && (
+  /:$|(\bof |\/)(1[89]|20)\d\d\W*$/i.test(text) || citationsIn(text).length > 0 || datesIn(text).length > 0 ||
+  [wording.caption, wording.caseNumber, wording.speaker].some((pattern) => pattern.test(text)));
 
 /** The place of the first party's name: below its role, or above its address, its lawyer and its role. */
 function firstParty(lines, versus) {
@@ -48,10 +48,14 @@ function firstParty(lines, versus) {
   let first = party && isRole(lines[party]) ? party - 1 : party;
   const { part } = lines[first];
   while (part !== lines[versus].part && lines[first - 1]?.part === part && !isCaption(lines[first - 1])) --first;
-  // On pages with only line breaks each line can be a part, also a caption: only an address leads up to the party.
-  const goesOn = (line, above) => line.part.breaks === 1 && line.block === above?.block && !isCaption(above);
-  for (let place = first; goesOn(lines[place], lines[place - 1]); --place) {
-    if (lines[place - 1].text.endsWith(",") || wording.residence.test(lines[place].text)) first = place - 1;
+  // Each line can be a part, also a caption: only an address leads up to the party.
+  const isBelow = (line, above) => line.block === above.block &&
+    (line.part.breaks === 1 || line.part === lines[versus].part);
+  for (let place = first; place && !isCaption(lines[place - 1]); --place) {
+    const [above, line] = lines.slice(place - 1, place + 1);
+    const isAddress = wording.residence.test(line.text);
+    if (!isAddress && !isBelow(line, above)) break;
+    if (isAddress || above.text.endsWith(",")) first = place - 1;
   }
   // A case is named after the first of several.
   const one = above.findLastIndex((line) => /^1\. ?\D/.test(line.text) && !isProse(line.text) && !isCaption(line));

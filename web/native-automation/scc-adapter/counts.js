@@ -13,7 +13,7 @@ const namesSpeaker = (text) => wording.speaker.test(text) && !sentenceWords(text
 
 /** Whether a list or a quotation follows a text. The first line can also tell who speaks. */
 const announces = ({ text }, place) => wording.schedule.test(text) ||
-  (/[:—–]| -/.test(text.split(/[\p{L}\p{N}]/u).at(-1)) && !namesSpeaker(text) &&
+  (/([:—–]| -)[^\p{L}\p{N}]*$/u.test(text) && !namesSpeaker(text) &&
     (place > 0 || (isProse(text) && !wording.delivered.test(text))));
 
 const sentencesIn = (paragraphs) => paragraphs.filter(({ text }) => isProse(text)).length;
@@ -47,7 +47,7 @@ function countsOf(paragraphs, form) {
       const missing = number - before.number - 1;
       if (missing < 0 || missing > (form ? place - before.place - 1 : 0)) continue;
       const score = before.score - missing * DOUBT - (goesOn && before !== last ? LIST : 0);
-      if (score > each.score) Object.assign(each, { score, before });
+      if (score > each.score) [each.score, each.before] = [score, before];
     }
     each.score += isAnnounced || wording.provision.test(mark.rest) ? 1 - DOUBT : 1;
     found.push(each);
@@ -60,7 +60,7 @@ function isListIn(paragraphs, count) {
   const [start, end] = [count[0], count.at(-1)];
   const above = sentencesIn(paragraphs.slice(0, start.place - start.number + 1));
   const below = sentencesIn(paragraphs.slice(end.place + 1).filter(({ mark }) => !mark));
-  return end.score < (above && below ? LIST : Math.min(LIST, below));
+  return end.score < (above && below ? Math.min(LIST, 4 * above) : 0);
 }
 
 /** Whether a number of a count may as well be that of another paragraph. */
@@ -74,16 +74,33 @@ function isDoubtful(count, index, other) {
   return number === other.number && (isBelow || isBetween || other.score >= score);
 }
 
-/** The marks of the paragraphs that surely have a number of their own. */
-export function runningNumbers(paragraphs) {
+/** The best count of all, and the other numbers of its form. */
+function bestCount(paragraphs) {
   const forms = new Set(paragraphs.flatMap(({ mark }) => mark?.form ?? []));
   const all = [...forms].map((form) => countsOf(paragraphs, form));
   const [end] = all.flat().sort((one, other) => other.score - one.score);
   const count = [];
   for (let each = end; each; each = each.before) count.unshift(each);
-  if (!end || isListIn(paragraphs, count)) return new Set();
+  if (!end || isListIn(paragraphs, count)) return { count: [], others: [] };
+  return { count, others: all.find((each) => each.includes(end)).filter((each) => !count.includes(each)) };
+}
 
-  const others = all.find((each) => each.includes(end)).filter((each) => !count.includes(each));
+/** The place of the last paragraph that has a number of its own, if any has. */
+export function lastNumbered(paragraphs) {
+  let last = bestCount(paragraphs).count.at(-1);
+  while (last) {
+    const { place, mark: { form, number } } = last;
+    const next = paragraphs.findIndex(({ mark }, index) => index > place && mark?.form === form);
+    const missing = paragraphs[next]?.mark.number - number - 1;
+    if (!(missing >= 0 && missing <= DOUBT)) return place;
+    last = { place: next, mark: paragraphs[next].mark };
+  }
+  return -1;
+}
+
+/** The marks of the paragraphs that surely have a number of their own. */
+export function runningNumbers(paragraphs) {
+  const { count, others } = bestCount(paragraphs);
   // A text can go on with the next paragraph, as where a page has lost its line breaks.
   const holdsNext = ({ number, mark }) => !count.some((each) => each.number === number + 1) &&
     new RegExp(`\\s${number + 1}[.)] ?\\p{Lu}`, "u").test(mark.rest);

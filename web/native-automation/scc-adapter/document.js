@@ -9,6 +9,8 @@ import { joinParties, lastParty, saysSomething } from "./cause-title.js";
 import { blocksOf } from "./blocks.js";
 import { enterSection, isSentence, QUOTATIONS, rankOf } from "./sections.js";
 import { numbered, numberOf, numbersGoOn } from "./numbers.js";
+import { isSignature, withoutNotices } from "./ending.js";
+import { markStrangers } from "./strangers.js";
 
 const OPENS_QUOTATION = /^["“‘'«]/;
 const quotationMarks = ({ text }) => [...text.matchAll(/(“|(?<![^\s([—–:-])"(?=\S))|[”"]/g)];
@@ -65,10 +67,10 @@ function footnoteFilter(root, blocks) {
     const isSign = isRaised(link) || link.closest("sup") || link.querySelector("sup");
     if (note && isSign && link.compareDocumentPosition(note) === Node.DOCUMENT_POSITION_FOLLOWING) notes.add(note);
   }
-  return (each) => below.has(each) || [...notes].some((note) => note.contains(each.block));
+  return (each) => /^\p{No}/u.test(each.text) || below.has(each) || [...notes].some((note) => note.contains(each.block));
 }
 
-const isDay = ({ text }) => !saysSomething({ text: text.replace(DATE, "") });
+const isDay = ({ text }) => !saysSomething({ text: text.replace(DATE, "").replace(/^date\b/i, "") });
 
 /** What can stand below a heading: the name of the judge who speaks, the day, and "(Passed on 4 May 2016)". */
 const isBetween = (each) => wording.speaker.test(each.text) || /^\([^)]*\)\W*$/.test(each.text) || isDay(each);
@@ -76,14 +78,44 @@ const isBetween = (each) => wording.speaker.test(each.text) || /^\([^)]*\)\W*$/.
 /** Whether a text is too long for the lines at the top. */
 const isLong = ({ text }) => withoutCitations(text).length >= 250;
 
+const isSaid = ({ text }) => isProse(text) && isSentence(text);
+
 /**
  * Tells where a judgement can begin if nothing else does: with the first of some sentences. A site that refuses it can
  * say as many, but has no long text below them.
  */
 function openingFilter(blocks, parties) {
   const lastLong = blocks.findLastIndex(isLong);
-  return (index) => index > parties && index + 2 <= lastLong &&
-    blocks.slice(index, index + 3).every(({ text }) => isProse(text) && isSentence(text));
+  return (index) => index > parties && index + 2 <= lastLong && blocks.slice(index, index + 3).every(isSaid);
+}
+
+/** The same for short orders: with the first of the sentences above a judge's signature. */
+function signedFilter(blocks, parties) {
+  const signature = blocks.findIndex((each, place) =>
+    place > parties + 1 && isSignature(each) && isSaid(blocks[place - 1]));
+  const above = blocks.slice(0, Math.max(signature, 0));
+  const first = above.findLastIndex((each) => !isSaid(each)) + 1;
+  return (index) => index === Math.max(first, parties + 1) && index < signature;
+}
+
+/** Whether a line tells the citation of its case. */
+const isCited = (line) => citationsIn(line.text).length > 0 && Boolean(factsOf([line], "").citation);
+
+/**
+ * Tells whether a text is too long for the top. With their addresses the parties can be as long as a paragraph, and so
+ * can all lines about the case, if they stand in one part of the page.
+ */
+function lengthFilter(blocks, parties) {
+  const isTooLong = (line) => isLong(line) && !wording.role.test(line.text);
+  const tellsCase = ({ lines }) =>
+    lines.some(isCited) && lines.filter(({ text }) => isProse(text)).length < lines.length / 2;
+  return (index) => {
+    const [each, next] = blocks.slice(index, index + 2);
+    if (!isLong(each) || (index <= parties && !isTooLong(each))) return false;
+    const isWhole = next?.block !== each.block || next.breaks > 1;
+    const isTop = each.lines.length > 1 && isWhole && !each.lines.some(isTooLong);
+    return !isTop || (index > parties && !tellsCase(each));
+  };
 }
 
 /** The lines of a text at the top, each with the `part` of the page that it stands in. */
@@ -94,8 +126,10 @@ const linesOfTop = (part) =>
 const isSummary = ({ text }) =>
   wording.catchwords.test(text) || (text.includes(". ") && text.split(". ").every(isProse));
 
+const isNumber = ({ text }) => /^(\d{1,4}[.)]?|\[\d{1,4}\])$/.test(text);
+
 /** Takes a document apart: what its top says, then its paragraphs, each with the section it belongs to. */
-function partsOf(blocks, isFootnote) {
+function partsOf(blocks, isFootnote, filter = openingFilter) {
   const top = [];
   const paragraphs = [];
   const open = [];  // The sections, the outermost first.
@@ -104,41 +138,43 @@ function partsOf(blocks, isFootnote) {
   let beside = null;
   const parties = lastParty(blocks);
   // An excerpt can stand above the citation.
-  const isCited = (line) => citationsIn(line.text).length > 0 && Boolean(factsOf([line], "").citation);
   const isAbove = (index) => !top.some(isCited) && blocks.slice(index + 1, index + 9).some(isCited);
   const between = new Set(blocks.filter(isBetween));
   // A first paragraph can be short, and without a number.
   const isFirst = ({ text }) => isSentence(text) && paragraphs.at(-1)?.text !== text;
-  const isOpening = openingFilter(blocks, parties);
+  const isOpening = filter(blocks, parties);
+  const isParagraph = lengthFilter(blocks, parties);
   const isRemark = (each) => open.at(-1)?.section === "judgment" &&
     (wording.remark.test(each.text) || (isBeside(each, paragraphs.at(-1)) && !isFootnote(each)));
 
+  let above = null;  // A number can stand alone between two texts.
   for (const [index, each] of blocks.entries()) {
     const { text, block } = each;
     const below = blocks.slice(index + 1, index + 5).filter((later) => !between.has(later)).map((later) => later.text);
     const isName =
-      enterSection({ ...each, below }, open, (rank) => numbersGoOn(paragraphs, blocks.slice(index + 1), rank));
-    const above = blocks[index - 1];
+      enterSection({ ...each, below, above }, open, (rank) => numbersGoOn(paragraphs, blocks.slice(index + 1), rank));
     const isBeginning = !paragraphs.length && open.at(-1)?.section === "judgment";
     if (isBeginning && index - 1 > parties && isSummary(above)) paragraphs.push({ ...above, kind: "headnote" });
     if (isName) {
       isQuoted = quotationReader(quotations);
-    } else if (/^\d{1,4}[.)]?$/.test(text)) {
+    } else if (isNumber(each)) {
       const row = block.closest("tr");
-      // In a table of contents, a page follows.
-      const isAlone = [...row?.cells ?? []].filter((cell) => tidy(cell.textContent)).length <= 2;
-      beside = isAlone ? { number: parseInt(text, 10), row } : null;
+      // In a table of contents, a page follows. A marginal note can, too.
+      const cells = [...row?.cells ?? []].map((cell) => tidy(cell.textContent)).filter(Boolean);
+      const isAlone = cells.length <= 2 || isSentence(cells[1]);
+      // "[1]" can be that of a note instead.
+      const form = text.startsWith("[") ? "beside []" : "beside";
+      beside = isAlone ? { number: Number(/\d+/.exec(text)[0]), row, form } : null;
     } else if (!isNotice(each) && !isRemark(each)) {
       const isOther = isQuoted(each) || rankOf(each) || isFootnote(each);
       const mark = isOther ? null : numberOf(each, above, beside);
       beside = null;
       const tellsPlace = wording.headnote.test(text);
-      const isHeadnote = (tellsPlace && !mark) || ((tellsPlace || isLong(each)) && wording.catchwords.test(text));
+      const isHeadnote = (tellsPlace && !mark) || (wording.catchwords.test(text) && (tellsPlace || isLong(each)));
       // "931 9 W.L.R." is a page of the volume: a paragraph has no higher number than there are texts above it.
       const isNumbered = () => mark?.number <= index + 1 && index > parties && !isCited(each) &&
-        (mark.form !== "beside" || isProse(text));
-      // With their addresses the parties can be as long as a paragraph.
-      const isTooLong = isLong(each) && !(index <= parties && wording.role.test(text));
+        (!mark.form.startsWith("beside") || isProse(text));
+      const isTooLong = isParagraph(index);
       const begins = () => isTooLong || isNumbered() || isOpening(index);
       if (!open.at(-1)?.section && !isHeadnote && begins() && !isAbove(index)) {
         open.push({ section: "judgment", isAssumed: true });
@@ -149,11 +185,23 @@ function partsOf(blocks, isFootnote) {
       const { section, isAssumed } = open.at(-1) ?? {};
       const kind = section ?? (isHeadnote && "headnote");
       const isBelowHeading = section === "judgment" && paragraphs.at(-1)?.kind !== "judgment";
-      if (kind && !(isBelowHeading && isDay(each))) paragraphs.push({ kind, text, block, mark, isAssumed });
-      else if (!isTooLong) top.push(...linesOfTop(each));
+      if (kind && !(isBelowHeading && isDay(each))) {
+        paragraphs.push({ kind, text, block, mark, isAssumed, isNote: isFootnote(each) });
+      } else if (!isTooLong) top.push(...linesOfTop(each));
     }
+    if (!isNumber(each)) above = each;
   }
   return { top, paragraphs: withHeadnotes(paragraphs) };
+}
+
+const lengthOf = (some) => some.reduce((length, { text }) => length + text.length, 0);
+
+/** Below headnotes without numbers, the judgement can begin with its first number alone. It is much longer. */
+function withJudgement(paragraphs) {
+  const first = paragraphs.findIndex(({ text, mark }) => mark?.number === 1 && isSentence(text));
+  const isShort = first < 1 || lengthOf(paragraphs.slice(first)) < 2 * lengthOf(paragraphs.slice(0, first));
+  return isShort ? paragraphs
+    : paragraphs.map((each, place) => (place < first ? each : { ...each, kind: "judgment", isAssumed: true }));
 }
 
 /**
@@ -162,21 +210,25 @@ function partsOf(blocks, isFootnote) {
  * numbers, or speak of it.
  */
 function withHeadnotes(paragraphs) {
+  if (!paragraphs.some(({ kind }) => kind === "judgment")) return withJudgement(paragraphs);
   const assumed = paragraphs.filter(({ isAssumed }) => isAssumed);
+  if (!assumed.length) return paragraphs;
   const named = paragraphs.filter(({ kind, isAssumed }) => kind === "judgment" && !isAssumed);
-  const lengthOf = (some) => some.reduce((length, { text }) => length + text.length, 0);
   const [last, next] = [assumed.findLast(({ mark }) => mark), named.find(({ mark }) => mark)];
   const goesOn = Boolean(last && next) && next.mark.number === last.mark.number + 1;
   const opening = named[0]?.text ?? "";
-  const isShorter = !wording.delivered.test(opening) && lengthOf(named) <= lengthOf(assumed);
+  const said = withoutNotices(named).filter(({ isUnsure }) => !isUnsure);
+  const isShorter = !wording.delivered.test(opening) && lengthOf(said) <= lengthOf(assumed);
   if (isShorter || goesOn || wording.joining.test(opening)) return paragraphs;
   return paragraphs.map((each) => (each.isAssumed ? { ...each, kind: "headnote" } : each));
 }
 
 export function readDocument(root) {
   const blocks = blocksOf(root);
-  const { top, paragraphs } = partsOf(blocks, footnoteFilter(root, blocks));
-  const read = numbered(paragraphs).filter(({ kind }) => kind !== "other");
+  const isFootnote = footnoteFilter(root, blocks);
+  const found = partsOf(blocks, isFootnote);
+  const { top, paragraphs } = found.paragraphs.length ? found : partsOf(blocks, isFootnote, signedFilter);
+  const read = markStrangers(numbered(withoutNotices(paragraphs))).filter(({ kind }) => kind !== "other");
   return { ...describe(joinParties(top), paragraphs), top: top.map(({ text }) => text), paragraphs: read };
 }
 
@@ -190,7 +242,8 @@ function describe(top, paragraphs) {
   // A judge's name such as "K. V. Rao" can look like one, too.
   const place = (line) => rankOf(line) ?? (line.isCauseTitle ? 8 : isReference(line) ? 10 : 9);
   const names = top.filter(isName).sort((one, other) => place(one) - place(other));
-  const title = names[0] ?? top.find(rankOf);
+  // "Home > Supreme Court > A v. B" only leads to it.
+  const title = names.find(({ text }) => names[0].text.endsWith(`> ${text}`)) ?? names[0] ?? top.find(rankOf);
   // What follows the title tells more than what stands above it, such as a menu.
   const at = top.indexOf(title);
   const above = at > 0 ? [{ ...title, text: "" }, ...top.slice(0, at)] : [];

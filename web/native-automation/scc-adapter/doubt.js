@@ -19,7 +19,7 @@ export function isCourt(text) {
 }
 
 /** The cell of a table in which a part of the page stands. On old pages one cell holds all. */
-function cellOf(part) {
+export function cellOf(part) {
   const cell = part.closest("td, th");
   return cell?.textContent.length < 500 ? cell : null;
 }

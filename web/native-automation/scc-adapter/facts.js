@@ -112,5 +112,5 @@ const DAY_BEHIND = new RegExp(` on (${DATE.source})\\W*$`, "i");
 
 /** A title as far as it names the parties, without the citation or the day that may follow, or brackets around all. */
 export const partiesIn = (title) =>
-  title.split(citationsIn(title)[0] ?? "\n")[0].replace(DAY_BEHIND, "").replace(/[\s,:;([–—-]+$/, "")
+  title.split(citationsIn(title)[0] ?? "\n")[0].replace(DAY_BEHIND, "").replace(/[\s,:;([*†‡–—-]+$/, "")
     .replace(/^\(([^()]+)\)$/, "$1") || title;

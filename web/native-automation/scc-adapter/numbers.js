@@ -9,17 +9,22 @@ import { runningNumbers } from "./counts.js";
  * that stood alone just before.
  */
 export function numberOf({ text, block }, previous, beside) {
-  if ([...citationsIn(text), ...datesIn(text)].some((fact) => text.startsWith(fact))) return null;
+  const start = text.slice(0, 100);
+  if ([...citationsIn(start), ...datesIn(start)].some((fact) => text.startsWith(fact))) return null;
   const item = block.closest("ol > li");
   if (item && !item.contains(previous?.block) && /^1?$/.test(item.parentElement.type)) {
     const place = [...item.parentElement.children].filter((each) => each.matches("li")).indexOf(item);
     const form = item.parentElement.closest("li") ? "inner list" : "list";
-    return { number: item.value || item.parentElement.start + place, form, rest: text };
+    const number = item.value || item.parentElement.start + place;
+    // The next item can have it, too: then this one only stands between the numbered ones.
+    return item.nextElementSibling?.value === number ? null : { number, form, rest: text };
   }
   const [, before = "", number, after = "", rest] =
     /^(para(?:graph)?\.? |¶ ?|[[(])?(\d{1,4})(?:([\]).:]+) ?(?!\d)| )(.+)$/i.exec(text) ?? [];
-  if (number) return { number: Number(number), form: before + after, rest };
-  return beside && beside.row === block.closest("tr") ? { number: beside.number, form: "beside", rest: text } : null;
+  // Beside a number of its own, "2008 was a year of drought" has no other.
+  const isBeside = beside && beside.row === block.closest("tr") && !after;
+  if (isBeside) return { number: beside.number, form: beside.form, rest: text };
+  return number ? { number: Number(number), form: before + after, rest } : null;
 }
 
 /** Whether the numbers of these paragraphs go on in later ones, before the next heading of that rank. */
@@ -32,10 +37,10 @@ export function numbersGoOn(paragraphs, later, rank) {
 
 /** Gives paragraphs their numbers. What bears one that is not its own keeps it in its text. */
 export function numbered(paragraphs) {
-  const running = runningNumbers(paragraphs.filter(({ kind }) => kind === "judgment"));
-  return paragraphs.map(({ kind, text, block, mark }) => {
+  const running = runningNumbers(paragraphs.filter(({ kind, isUnsure }) => kind === "judgment" && !isUnsure));
+  return paragraphs.map(({ text, mark, ...rest }) => {
     // Excerpts repeat paragraphs with their numbers.
-    const isOwn = running.has(mark) || (kind === "excerpt" && mark?.form);
-    return { kind, block, mark, number: isOwn ? String(mark.number) : "", text: isOwn ? mark.rest : text };
+    const isOwn = running.has(mark) || (rest.kind === "excerpt" && mark?.form);
+    return { ...rest, mark, number: isOwn ? String(mark.number) : "", text: isOwn ? mark.rest : text };
   });
 }

@@ -43,20 +43,45 @@ const isShortSentence = (text) => /^\P{L}*\p{Lu}(?!.* for )\P{Lu}+ \P{Lu}+\.$/u.
 const namesSpeaker = (text, [next = ""]) => wording.speaker.test(text) && isSentence(next) &&
   !wording.headnote.test(next) && !wording.catchwords.test(next) && (isProse(next) || isShortSentence(next));
 
+/** Whether the first text is a heading of the judge's own, such as "Facts", above his first paragraph. */
+const beginWithHeading = ([heading, next = ""]) => isProse(next) && isSentence(next) && !isSentence(heading) &&
+  !wording.sections.some(([, name]) => name.test(heading));
+
 /** Whether a judge's name stands before what he says, rather than before the number of his case. */
-function namesAuthor(text) {
+export function namesAuthor(text) {
   const said = text.replace(wording.authorInCapitals, "");
   return wording.author.test(text) || (said !== text && isProse(said) && isSentence(said));
 }
 
 /** Whether the court begins to speak here, although no heading says so. */
-function beginsJudgement({ text, block, below }, current) {
+function beginsJudgement({ text, block, below, above }, current) {
   if (/^["“‘'«]/.test(text) || block.closest(QUOTATIONS)) return false;
+  // "(A. RAO, J.)" has signed what stands above.
+  if (/^\((?!before\b).*\)$/i.test(text) && above && isSentence(above.text)) return false;
   if (!["judgment", "excerpt"].includes(current) && wording.delivered.test(text)) return true;
+  // Only another section can hide where the first paragraph begins.
+  const said = current && beginWithHeading(below) ? below.slice(1) : below;
   // Headnotes name judges, too, but no second paragraph follows.
-  const goesOn = () => below.slice(0, 2).some((later) => /^2[.)]/.test(later));
+  const goesOn = () => said.slice(0, 2).some((later) => /^2[.)]/.test(later));
   const canBegin = !current || current === "other" || (current === "headnote" && goesOn());
-  return canBegin && (namesAuthor(text) || wording.opening.test(text) || namesSpeaker(text, below));
+  const says = wording.opening.test(text) && isSentence(text);
+  return canBegin && (namesAuthor(text) || says || namesSpeaker(text, said));
+}
+
+// As in a list: "Ext. P1 The notice", "P3 - Statement", "Annexure A: copy of the order"
+const EXHIBIT = /\b[Cc]opy\b|^\S+( \S+)? ?[:–-]|^\S*( \S+)?\d\S* \P{Ll}/u;
+
+/** Whether the court speaks of exhibits below their heading. */
+const discussesExhibits = ({ text, below: [next = ""] }) =>
+  /\b(exhibits|annexures)\b/i.test(text) && isSentence(next) && !EXHIBIT.test(next);
+
+/** Whether a letter begins, rather than the list of those whom the court sends a copy. */
+const opensLetter = ({ text, below }) => /^to\b/i.test(text) && below.some(isProse);
+
+/** The part of the page that a heading is for. */
+function folderOf({ text, block }) {
+  const part = block.closest("summary, legend")?.parentElement ?? block.closest("section");
+  return part && tidy(part.textContent) !== text ? part : null;
 }
 
 /** Opens and closes sections at a text. Whether it does no more than name one. */
@@ -74,7 +99,8 @@ export function enterSection(each, open, numbersGoOn) {
     return false;
   }
   const section = sectionNamed(each, current);
-  if (section === "other" && current === "judgment" && numbersGoOn(rank)) return false;
+  const isOwn = () => numbersGoOn(rank) || discussesExhibits(each) || opensLetter(each);
+  if (section === "other" && current === "judgment" && isOwn()) return false;
   const ends = (known) => {
     // A judgement goes on after its own headings, and after the cases that it lists.
     if (known.section === "judgment" && ["", "other"].includes(section)) return false;
@@ -88,6 +114,6 @@ export function enterSection(each, open, numbersGoOn) {
     const known = open.at(-1)?.section ?? "";
     open.push({ section: sectionNamed({ text: name, block: tab }, "tab") || known, folder: tab });
   }
-  if (section) open.push({ section, rank, folder: block.closest("summary, legend")?.parentElement });
+  if (section) open.push({ section, rank, folder: folderOf(each) });
   return Boolean(section);
 }

@@ -55,7 +55,7 @@ function isMarked({ text, kind, block }) {
   const mark = kind === "excerpt" ? "mark, b, strong, em, span" : "mark";
   const known = marks.get(block) ?? marks.set(block, {}).get(block);
   known[mark] ??= new Set([...block.querySelectorAll(mark)].flatMap((each) => linesOf(each)).map((line) => line.text));
-  return [...known[mark]].some((marked) => text.includes(marked) || marked.endsWith(text));
+  return [...known[mark]].some((marked) => weightIn(text, marked) > 0 || marked.endsWith(text));
 }
 
 /**
@@ -73,7 +73,7 @@ export function isSought(read, { query, searchMode, includeSynonyms }) {
 function paragraphsWith(words, read) {
   // A number can be that of a day or a page.
   const telling = words.filter((word) => !/^\d{1,2}$/.test(word));
-  const found = read.paragraphs.map((paragraph, index) => {
+  const found = read.paragraphs.filter(({ isUnsure }) => !isUnsure).map((paragraph, index) => {
     const { text, kind, number } = paragraph;
     const hasMark = isMarked(paragraph);
     const said = [text.toLowerCase(), typed(text), joined(text)].join("\n");

@@ -54,6 +54,10 @@ export const sentenceWords = (text) =>
 /** Whether a text is made of sentences, or cut out of one, unlike what tells of a case. */
 export const isProse = (text) => /^(…|\.\.\.)|(…|\.\.\.)$/.test(text) || sentenceWords(text).length > 2;
 
+/** Whether a typed line begins a paragraph, unlike the rest of an item and the number of a page. */
+const isIndented = (text, above) => /\p{L}/u.test(text) && text.search(/\S/) > above.search(/\S/) && /\S/.test(above) &&
+  !/^\s*[(\d•*-]/.test(above);
+
 /**
  * The lines that a person sees in an element, or in some of its nodes, each with its first node, the block that holds it
  * and the line breaks before it. An element only keeps words apart if `isGap` says so of it and of the text before it.
@@ -78,6 +82,8 @@ export function linesOf(root, isSeen = shown, nodes = root.childNodes, isGap = (
         const texts = write(child.data).split(block.matches("pre") ? "\n" : /$^/);
         for (const [place, text] of texts.entries()) {
           if (place) end();
+          // Typed paragraphs can begin with an indented line, rather than below an empty one.
+          if (place && isIndented(text, texts[place - 1])) ++breaks;
           add(text, block, child);
         }
       } else if (child.nodeType === Node.ELEMENT_NODE && isGap(child, line?.text ?? "")) {

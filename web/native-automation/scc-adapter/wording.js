@@ -142,20 +142,28 @@ export const wording = {
   // "… & Ors.", "… (Dead) by LRs", "…, In re"
   besideParty: /[,(&]|\b(and|by|through|thr|rep)\b/i,
   // "V (2019) CPJ 12" is the fifth volume.
-  parties: /\S\s+-?v(\/?s|ersus)?[.-]?\s+(?!\(\d{4}\))\S|^(in )?re\b:? \S|\S, in re\b/i,
-  versus: /^\W*v(\/?s|ersus)?\W*$/i,
+  parties: any(
+    /\S\s+-?v(\/?s|ersus)?[.-]?\s+(?!\(\d{4}\))\S|^(in )?re\b[:,]? \S|\S, in re\b/,
+    /^((\w+ ){0,2}court on its own motion\W*(\w+\W*){0,2}|suo mot[uo]\W*)$/),
+  versus: /^[^\p{L}\p{N}]*v(\/?s|ersus)?[^\p{L}\p{N}]*$/iu,
   // What is no party above "versus"
   caption: any(
     /\b(court|tribunal|commission|jurisdiction)\b/,
     /^\W*((non\W*)?reportable|coram|quorum|bench|before|present|in the matter)\b/),
   // As in "… Petitioner/Accused No.2", but not the lawyer "for the appellant"
   role: new RegExp("[\\s,.…_(—–-]*(?<!\\bfor (the )?)\\b((appellant|petitioner|respondent|plaintiff|defendant|" +
-    "(non-)?applicant|accused|claimant|complainant|informant|opp(osite|\\.) part(y|ie)|" +
+    "(non-)?applicant|accused|claimant|complainant|informant|revisionist|opp(osite|\\.) part(y|ie)|" +
     "(financial|operational) creditor|corporate debtor)(s|\\(s\\)|/s)?( no\\.? ?\\d+)?\\W*)+$", "i"),
   // What stands below a party's name, as in "S/o Dev Singh", "Aged 41 years" and "12, Mill Road"
   residence: any(
-    /^(\d+[,/-]|[a-z]\/ ?(o|at)\b|(aged?|(son|wife|daughter|widow) of|resid(ing|ent)|no|plot|flat|house|village)\b)/,
-    /^(represented by|through:?( (its|the))?)\b/),
+    /^(\d+[,/-]|[a-z]\/ ?(o|at)\b|(aged?|(son|wife|daughter|widow) of|resid(ing|ent)|no|village(?! panchayat))\b)/,
+    // Not "Flat Owners Association"
+    /^(plot|flat|house) (no\b|\S{0,3}\d)/,
+    /^(represented by|through:?( (its|the))?|reg(d|n|istration)?\.? no|having)\b/,
+    /^an? (\w+ ){0,2}(company|society|firm|(trade )?union)\b/),
+  // "Regd. No. 1123/1998" and "registered under Act XXI of 1860" tell of a party, not of its case.
+  // "Registration No. O.A. 212 of 1987" does.
+  registration: /\breg(d|n|istered|istration|\.? no)\b(?!\.?( no\.?)? ?[oct]\.? ?[ac]\b)/i,
   // What leads from a case to others, as in "Overruled by (2005) 1 SCC 1". "|" stands for a citation.
   otherCases: new RegExp(
     "\\b((overrul|revers|affirm|approv|disapprov|follow|distinguish|explain|consider|doubt|dissent)[a-z]*|" +
@@ -205,7 +213,9 @@ export const wording = {
       /^(list|table|index) of (cases|authorities|judge?ments|citations)( (cited|referred to|relied (up)?on))?\b/,
       // Reports go on with "cited on page(s)".
       /^(chronological|alphabetical) (list|table|index) of (cases|authorities|judge?ments|citations)\b.*/,
-      /^(petitioner|respondent|appellant|applicant)\W*s?\W*s? exhibits\b/,
+      /^(petitioner|respondent|appellant|applicant|prosecution|defence)\W*s?\W*s? (exhibits|annexures)\b/,
+      // Whom the Madras High Court sends a copy
+      /^to$/,
       /^(cited (by|in)|references|footnotes|see also)\b/)],
     ["judgment", any(
       /^((the|full|complete|oral|common|final|dissenting|concurring) )*(text|judge?ment|order|opinion)( text)?$/,
@@ -213,7 +223,7 @@ export const wording = {
       new RegExp("^((c\\.? ?a\\.? ?v\\.?|oral|common|interim|daily) )*(judge?ment|order)" +
         "( ?(and|&|/) ?(judge?ment|order|decree))?( \\(oral\\))?" +
         "([ :,]*\\(?((as )?per|delivered by)\\b[^)]*\\)?)?$"),
-      /^(text|judge?ment|order|opinion)( \(oral\)| of the \w+)$/,
+      /^(text|judge?ment|order|opinion)( \([^)]+\)| of the \w+)$/,
       /^(o r a l )?(j u d g (e )?m e n t|o r d e r)( \(oral\))?$|^(p\. ?c|(per|by the) (court|bench))$/)],
   ],
   // Reports print headnotes without a heading, as "Property — Lease — Trees — Held, … (Paras 2 and 3)".
@@ -227,7 +237,7 @@ export const wording = {
   // Where a judgement begins without a heading, as with "Rao, J.— Leave granted."
   delivered: any(
     // Not that "of the trial court"
-    /^the (judge?ment|order|opinion)s? of (?!the \w+ (court|judge)).{0,60}\b(delivered|pronounced) by\b/,
+    /^(the )?(judge?ment|order|opinion)s? of (?!the \w+ (court|judge)).{0,60}\b(delivered|pronounced) by\b/,
     // "1918. March 15. The judgment of their Lordships was delivered by", "The following judgments were read."
     new RegExp("^([^.]{1,12}\\. ){0,2}the (following )?judge?ments? (of \\w+ (\\w+ )?)?(was |were )?" +
       "(delivered|pronounced|read)( by\\b|\\W*$)"),
@@ -236,18 +246,38 @@ export const wording = {
   author: new RegExp("^(?!\\(?per\\b)([^—–:]{2,60}(, ?| )(a\\.? ?)?(c\\.? ?)?j\\.?(i\\.?)? ?(\\([^)]*\\) ?)?[—–:-]+|" +
     "(lord|sir|mr\\.? justice) [^—–:.]{2,40}(\\. ?[—–-]+|:[—–-]*)) ?\\S.*\\p{Ll}{2}", "iu"),
   // "CHAGLE C.J. This application fails.", as old reports print it
-  authorInCapitals: /^(?!\(?PER\b)\P{Ll}{0,58}\p{Lu}{2},? (A\. ?)?(C\. ?)?J\. (?=\p{Lu})/u,
+  authorInCapitals: /^(?!\(?(PER|CORAM|BEFORE)\b)\P{Ll}{0,58}\p{Lu}{2},? (A\. ?)?(C\. ?)?J\. (?=\p{Lu})/u,
   // The same on a line of its own
   speaker: any(
     /^(\(per: )?[^—–:]{2,60}(, ?| )(a\.? ?)?(c\.? ?)?j(j|\.?i)?\b\.? ?(\([^)]*\))?\W*$/,
     new RegExp("^[^—–:]{2,60}, ?(((judicial|technical|accountant|presiding|senior|vice)[ -])?" +
       "(member|president|chairman)|(acting )?chief justice|[aj]\\.?m)\\b ?(\\([^)]*\\))?\\W*$"),
     /^(per )?(the )?(hon\W?ble )?(mrs?\.? |ms\.? |dr\.? )?(justice|lord|lady) [^—–:]{2,40}\W*$/),
+  // Where a judge signs: "(A. RAO, J.)", "………J. (A. RAO)", "[A. Rao] Member (Judicial)", "Sd/- Judge"
+  signature: new RegExp("(?<![\\p{L}'’])" +
+    "(C\\.? ?J|JJ?|J\\.?M|[AE]\\.?M|J(udge|UDGE)[sS]?|C(hief|HIEF) J(ustice|USTICE)|" +
+    "Members?|MEMBERS?|P(resident|RESIDENT)|C(hair|HAIR)(man|person|MAN|PERSON))" +
+    "(, [^.,]{3,40}|, (\\p{Lu}\\.){2,5})?[^\\p{L}\\p{N}]*([([][^)\\]]*[)\\]]\\W*)*$", "u"),
+  // What ends a judgement without a signature: "Appeal allowed.", "Ordered accordingly.", "Order Date :- 8.1.2019"
+  outcome: any(
+    new RegExp("(^([A-Z]\\. ?){0,3}|\\. (?=[^.]*\\W*$))((criminal|civil|writ) )?" +
+      "(appeal|petition|suit|application|reference|revision|rule)s? (partly )?" +
+      "(allowed|dismissed|decreed|discharged|rejected|disposed of)\\b[^.]{0,40}(\\.|;|$)"),
+    /^order(ed)? accordingly\W*$|^order date\b/,
+    /^\W*((the |this )?(order|judge?ment) )?((was|is) )?pronounced in (the )?open court\b/),
+  // "The appeal is allowed with costs.", "I would dismiss the suit."
+  decides: any(
+    new RegExp("\\b(appeal|petition|suit|application|reference|revision|rule|order|decree|award|conviction|sentence)s?\\b" +
+      "[^.]{0,80}\\b(allowed|dismissed|decreed|discharged|rejected|disposed of|set aside|quashed|made absolute|upheld|" +
+      "affirmed|restored|modified|varied|fails?|succeeds?)\\b"),
+    /\b(allow|dismiss|decree|reject|uphold|quash) (the|this|these|both|all) |^let the\b/,
+    /\b(prayer|request|leave|stay|certificate|time)\b.{0,80}\b(refused|granted|declined|extended)\b/),
+  advertisement: /^\W*(advertisement|sponsored|promoted)(\W*$|[.:])/i,
   // Not the first to speak
   joining: /\bI (\w+ )?(agree|concur|differ|regret)\b|\bmy (lord|learned) (the )?(brother|sister|chief)\b/i,
   opening: any(
     // "ORDER :— The petitioner drove.", "[Order per: A. Rao, Member]. - Heard."
-    /^(judge?ment|order|\[order per\b[^\]]{0,60}\]) ?[.:][ —–-]*\S+ .*[^ :]{2}\.$/,
+    /^(judge?ment|order|the court|\[order per\b[^\]]{0,60}\]) ?[.:][ —–-]*\S+ .*[^ :]{2}\.$/,
     /^[^—–:]{3,60}[.,] my lords, /),
   // What unfolds the end of a paragraph
   unfold: any(
@@ -258,6 +288,8 @@ export const wording = {
   pageMark: any(
     /^\W*page( no\.?)?: ?\d{1,5}\W*$/,
     /^(.{2,40}\d( of |\/)\d{4}\W*)?page \d+ of \d+\W*$|^[-–—] ?\d{1,4} ?[-–—]$/),
+  // The same in the middle of a line, unless it belongs to a reference
+  pageInText: /(?<!\b(at|on|from|see|vide) )\[page( no\.?)? ?\d{1,5}\]/gi,
   notice: /^(©|copyright (©|\(c\)|\d{4}|scc\b)|subscribe to|please (login|log in|sign in))/i,
   // Not in a sentence: whoever lets land can do so with all rights reserved.
   rights: /^copyright\b|\ball rights reserved\b/i,
