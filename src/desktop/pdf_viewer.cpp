@@ -23,10 +23,7 @@ constexpr auto kSettings = R"(
         app._saveInProgress ? files.downloadData('', 'unwritten.pdf', 'application/pdf') : download.call(app);
       // The Tab key would lead to the frame around a link first, where the Enter key does nothing.
       app.eventBus.on('annotationlayerrendered', ({source: {div}}) => {
-        for (const link of div.querySelectorAll('.linkAnnotation[tabindex] > a')) {
-          link.tabIndex = link.parentElement.tabIndex;
-          link.parentElement.removeAttribute('tabindex');
-        }
+        for (const frame of div.querySelectorAll('.linkAnnotation')) frame.removeAttribute('tabindex');
       });
     });
   });

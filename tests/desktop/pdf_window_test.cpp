@@ -57,7 +57,7 @@ TEST_F(Pdf, LeadsLinksAndItsSaveButtonToUs) {
                                .objects = {"<</Type /Annot /Subtype /Link /Rect [72 600 400 720] "
                                            "/A <</S /URI /URI (https://www.velmor.test/help)>>>>"}}));
   const PdfViewer viewer(window->view());
-  viewer.click(".annotationLayer a[tabindex]");  // Where the Tab key leads, too.
+  viewer.click(".annotationLayer :not([tabindex]) > a:not([tabindex])");  // Where the Tab key leads, too.
   runUntil([&] { return !links.empty(); });
   viewer.pressSave();
   runUntil([&] { return saved.has_value(); });
