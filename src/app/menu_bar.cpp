@@ -102,16 +102,18 @@ bool MenuBar::isOpen() const {
 void MenuBar::focusMoved() {
   GtkWidget* focus = gtk_window_get_focus(window_);
   if (!focus) return;
-  if (!gtk_widget_is_ancestor(focus, bar_.get())) {
-    g_weak_ref_set(&place_, focus);
-    for (const auto& action : editing_)
-      g_simple_action_set_enabled(action.get(), takesEditing(focus) ? TRUE : FALSE);
-  } else if (!isOpen()) {
+  if (gtk_widget_is_ancestor(focus, bar_.get())) {
+    if (isOpen()) return;
     // Later: a menu that leads on to the next one is closed for a moment.
     returning_ = spawn([this]() -> Task<> {
       if (!isOpen()) giveFocusBack();
       co_return;
     });
+  } else if (gtk_widget_get_native(focus) == GTK_NATIVE(window_)) {
+    // Not in the menu of a page, which is soon gone.
+    g_weak_ref_set(&place_, focus);
+    for (const auto& action : editing_)
+      g_simple_action_set_enabled(action.get(), takesEditing(focus) ? TRUE : FALSE);
   }
 }
 
