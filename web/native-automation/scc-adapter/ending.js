@@ -10,7 +10,8 @@ import { apartFrom, ITEM } from "./strangers.js";
 
 /** Whether a judge signs here. "Powers of the President" is a heading, and "Judge" that of a column. */
 export const isSignature = ({ text }) => text.length < 150 && sentenceWords(text).length < 2 &&
-  wording.signature.test(text) && !/\b(of|the|for|to|by)\b|^(\W*(coram|quorum|bench|before|present)\b|\p{Lu}\p{Ll}+$)/iu.test(text);
+  wording.signature.test(text) && !/^\p{Lu}\p{Ll}+$/u.test(text) &&
+  !/\b(of|the|for|to|by)\b|^\W*(coram|quorum|bench|before|present)\b/i.test(text);
 
 /** The day and the place can stand below a signature. */
 const isPlace = ({ text }) => datesIn(text).length > 0 && sentenceWords(text).length < 2;
