@@ -37,6 +37,7 @@ PAGE = """<!doctype html>
 <p>Copyright SCC. All rights reserved. All judgments here are invented.</p>
 <nav aria-label="Other sites"><a href="https://{foreign}/">The Bar Journal</a>
 <a href="https://{foreign}/events" target="_blank">Events for lawyers</a></nav>
+<p>SCC Online</p>
 </footer>
 <script>{alert}const design = {design};{script}</script>
 </html>

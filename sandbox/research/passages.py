@@ -465,6 +465,37 @@ SURROUNDINGS = (
 3. The usufruct [Page 415] was let with the land.</pre>""",
      ("2", "The tenant took the usufruct of the land until the 4th of May, 2018. The plaintiff sued him for it."),
      ("3", "The usufruct was let with the land.")),
+    ("neither numbers nor a signature, and what became of the case below", f"""
+<h2>Judgment</h2><p>The owner sued for the price of the fruit.</p><p>The appeal was dismissed.</p>
+<p>A lease of land is silent about many things, and what it leaves out is as much a part of it.</p>
+<p>Whoever plants a tree in the land of another knows that he may have to leave it there.</p>
+<p>None of the older books says otherwise, and custom has not changed since they were written.</p>
+<p>It may be hard to leave a tree in fruit, but it was planted in the knowledge of that day.</p>
+<p>The usufruct ends with the lease, and the appellant has no claim.</p>""",
+     ("", "The usufruct ends with the lease, and the appellant has no claim.")),
+    ("an order in items whose signs stand alone, below the last number", numbered(
+        "Leave granted.", "The usufruct ends with the lease.", "There will be the following order:") + """
+<div>(a)</div><p>The tenant leaves the orchard with its usufruct on the first of May.</p>
+<div>(b)</div><p>The owner pays for the trees, and not for their usufruct.</p>
+<div>(c)</div><p>Both keep the peace.</p><div>(d)</div><p>The well stays open to both.</p>""",
+     HELD, ("", "The tenant leaves the orchard with its usufruct on the first of May."),
+     ("", "The owner pays for the trees, and not for their usufruct.")),
+    ("a dissent that begins with 1 again", numbered(
+        "Leave granted.", "The usufruct ends with the lease.", "No tree outlives its owner's right.",
+        "The appeal fails.") + """
+<p>G. SEN, J. (dissenting)</p><p>The lease</p><p>1. An orchard is planted to be kept.</p>
+<p>2. A usufruct outlives the lease.</p><p>3. The tenant has paid for it.</p>""",
+     ("", "2. The usufruct ends with the lease."), ("", "2. A usufruct outlives the lease.")),
+    ("a table beside numbers in cells of their own", """
+<h2>Judgment</h2><table><tr><td>1<td>Leave granted.<tr><td>2<td>The fruit was valued as follows:
+<tr><td><td><table><tr><td>Orchard<td>3<td>usufruct of two years, as estimated
+<tr><td>Meadow<td>4<td>usufruct of one year, never claimed</table>
+<tr><td>3<td>The usufruct ends with the lease.<tr><td>4<td>The appeal fails.</table>""",
+     ("", "usufruct of two years, as estimated"), ("", "usufruct of one year, never claimed"),
+     ("3", "The usufruct ends with the lease.")),
+    ("a short order that begins with the number of an application", """
+<p>ORDER</p><p>I.A. No. 12 of 2001</p><p>The tenant asks to keep the usufruct for a year.</p>
+<p>Notice to the owner.</p>""", ("", "The tenant asks to keep the usufruct for a year.")),
 )
 
 REPORTS = (*CASES, *(report(place, *each)

@@ -294,6 +294,10 @@ TEST_F(ResearchScript, KeepsTheWordsOfAJudgementWhole) {
   const Json typed = {{"query", "payment"}, {"positiveTerms", {"buyer's part-payment"}}, {"topDocuments", 1}};
   const auto printed = ask("SCC_EXTRACT_RESULTS", typed);
   EXPECT_EQ(printed["resultConsolidation"]["matches"][0]["matchingParagraphs"].size(), 1U);
+
+  open("/Members/NoteView.aspx");
+  const std::string whole = ask("SCC_READ_CITATION_RESULT")["text"];
+  EXPECT_TRUE(whole.ends_with("Damages\n\n975\n\npaid")) << whole;
 }
 
 TEST_F(ResearchScript, ReadsDocumentsInTheirOwnEncoding) {

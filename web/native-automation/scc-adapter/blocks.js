@@ -48,6 +48,10 @@ function isCut(last, { text, block }) {
     (/[\p{L}\p{N},.]$/u.test(last.text) && sentenceWords(last.text).length > 2 && !wording.delivered.test(last.text));
 }
 
+/** Whether a sentence goes on in another element, as on converted pages that have one for each line. */
+const isTorn = (last, line) => last?.end !== line.block && isCut(last, line) &&
+  last.block.closest("td, th") === line.block.closest("td, th");
+
 /** Tells whether a line stands between two pages: a number, or the name of a file, within a sentence that goes on. */
 function pageFinder(lines) {
   const texts = new Map();
@@ -60,7 +64,7 @@ function pageFinder(lines) {
     // No paragraph has a higher number than there are lines above it.
     if (block.closest("pre") && Number(text) > index + 1) return true;
     const next = lines.slice(index, index + 5).find((line) => !canBe(line));
-    return /^\p{Ll}/u.test(next?.text) && isCut(last, next);
+    return /^\p{Ll}/u.test(next?.text ?? "") && isCut(last, next);
   };
 }
 
@@ -86,7 +90,7 @@ function blockOfLines(lines) {
   };
   const isLong = ({ text }) => text.length > LONG_LINE;
   const told = lines.filter(({ text }) => isProse(text));
-  const whole = told.filter((line) => line.breaks < 2 && (isLong(line) || /[.:;)][^\p{L}\p{N}]*$/u.test(line.text)));
+  const whole = told.filter((line) => line.breaks < 2 && (isLong(line) || /[.:;?)][^\p{L}\p{N}]*$/u.test(line.text)));
   return blockOfMost(lines.filter(isLong), lines) ??
     (whole.some(isLong) && whole.length > told.length * 0.6 ? blockOfMost(whole, told) : null);
 }
@@ -96,6 +100,9 @@ export function blocksOf(root) {
   const lines = linesOf(root, textFilter(root), root.childNodes, isPageMark);
   const parted = blockOfLines(lines);
   const isBetweenPages = pageFinder(lines);
+  const told = lines.filter(({ text }) => isProse(text));
+  const torn = told.filter((line, place) => /^\p{Ll}/u.test(line.text) && isTorn(told[place - 1], line));
+  const isConverted = torn.length > told.length / 4;
   const blocks = [];
   let mark = null;
   for (const [index, line] of lines.entries()) {
@@ -108,7 +115,8 @@ export function blocksOf(root) {
       continue;
     }
     // "(Paras 3 and 4)" can stand below its headnote.
-    const goesOn = (mark && isCut(last, line)) || (last && wording.headnote.exec(text)?.index === 0);
+    const goesOn = (mark ? isCut(last, line) : isConverted && isTorn(last, line)) ||
+      (last && wording.headnote.exec(text)?.index === 0);
     const breaks = Math.max(line.breaks, mark?.breaks ?? 0);
     mark = null;
     // Some pages have no paragraphs, only line breaks.

@@ -16,7 +16,9 @@ export const CITATION = new RegExp([
   // "(2001) 104 Comp Cas 1"
   `[([]${YEAR}[)\\]] \\d{1,3}(?: [A-Z][A-Za-z.]*){1,3}${PAGE}`,
   // "AIR 1973 SC 1461", "AIR (33) 1946 All 123", "ILR (1968) 1 Del 59"
-  `\\b(?:[A-Z]{2,}|(?:[A-Z]\\.){2,})(?: \\(\\d{1,3}\\))? ${ANY_YEAR}${VOLUME}${REPORTER}{1,4}${PAGE}`,
+  // but not "Sons LLP 2021 SCC OnLine Del 4"
+  `\\b(?:[A-Z]{2,}|(?:[A-Z]\\.){2,})(?: \\(\\d{1,3}\\))? ${ANY_YEAR}(?!(?: \\d{1,3})? SCC\\b)` +
+    `${VOLUME}${REPORTER}{1,4}${PAGE}`,
   // "262 (2019) DLT 123", "IV (2019) CPJ 123"
   `\\b(?:\\d{1,3}|[IVX]{1,5}) \\(${YEAR}\\) (?!SCC)[A-Z]{2,5}${PAGE}`,
   // "ILR 25 Cal 901"

@@ -74,33 +74,16 @@ function isDoubtful(count, index, other) {
   return number === other.number && (isBelow || isBetween || other.score >= score);
 }
 
-/** The best count of all, and the other numbers of its form. */
-function bestCount(paragraphs) {
+/** The marks of the paragraphs that surely have a number of their own. */
+export function runningNumbers(paragraphs) {
   const forms = new Set(paragraphs.flatMap(({ mark }) => mark?.form ?? []));
   const all = [...forms].map((form) => countsOf(paragraphs, form));
   const [end] = all.flat().sort((one, other) => other.score - one.score);
   const count = [];
   for (let each = end; each; each = each.before) count.unshift(each);
-  if (!end || isListIn(paragraphs, count)) return { count: [], others: [] };
-  return { count, others: all.find((each) => each.includes(end)).filter((each) => !count.includes(each)) };
-}
+  if (!end || isListIn(paragraphs, count)) return new Set();
 
-/** The place of the last paragraph that has a number of its own, if any has. */
-export function lastNumbered(paragraphs) {
-  let last = bestCount(paragraphs).count.at(-1);
-  while (last) {
-    const { place, mark: { form, number } } = last;
-    const next = paragraphs.findIndex(({ mark }, index) => index > place && mark?.form === form);
-    const missing = paragraphs[next]?.mark.number - number - 1;
-    if (!(missing >= 0 && missing <= DOUBT)) return place;
-    last = { place: next, mark: paragraphs[next].mark };
-  }
-  return -1;
-}
-
-/** The marks of the paragraphs that surely have a number of their own. */
-export function runningNumbers(paragraphs) {
-  const { count, others } = bestCount(paragraphs);
+  const others = all.find((each) => each.includes(end)).filter((each) => !count.includes(each));
   // A text can go on with the next paragraph, as where a page has lost its line breaks.
   const holdsNext = ({ number, mark }) => !count.some((each) => each.number === number + 1) &&
     new RegExp(`\\s${number + 1}[.)] ?\\p{Lu}`, "u").test(mark.rest);

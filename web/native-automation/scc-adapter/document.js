@@ -7,9 +7,9 @@ import { factsOf, ownPart, partiesIn } from "./facts.js";
 import { leadsToName } from "./doubt.js";
 import { joinParties, lastParty, saysSomething } from "./cause-title.js";
 import { blocksOf } from "./blocks.js";
-import { enterSection, isSentence, QUOTATIONS, rankOf } from "./sections.js";
+import { enterSection, isSentence, isShortSentence, QUOTATIONS, rankOf } from "./sections.js";
 import { numbered, numberOf, numbersGoOn } from "./numbers.js";
-import { isSignature, withoutNotices } from "./ending.js";
+import { isOfCase, isSignature, withoutNotices } from "./ending.js";
 import { markStrangers } from "./strangers.js";
 
 const OPENS_QUOTATION = /^["“‘'«]/;
@@ -82,11 +82,15 @@ const isSaid = ({ text }) => isProse(text) && isSentence(text);
 
 /**
  * Tells where a judgement can begin if nothing else does: with the first of some sentences. A site that refuses it can
- * say as many, but has no long text below them.
+ * say as many, but has no long text below them, and does not speak of the case.
  */
 function openingFilter(blocks, parties) {
   const lastLong = blocks.findLastIndex(isLong);
-  return (index) => index > parties && index + 2 <= lastLong && blocks.slice(index, index + 3).every(isSaid);
+  return (index) => {
+    const said = blocks.slice(index, index + 3);
+    return index > parties && said.length > 2 && said.every(isSaid) &&
+      (index + 2 <= lastLong || said.filter(isOfCase).length > 1);
+  };
 }
 
 /** The same for short orders: with the first of the sentences above a judge's signature. */
@@ -94,7 +98,7 @@ function signedFilter(blocks, parties) {
   const signature = blocks.findIndex((each, place) =>
     place > parties + 1 && isSignature(each) && isSaid(blocks[place - 1]));
   const above = blocks.slice(0, Math.max(signature, 0));
-  const first = above.findLastIndex((each) => !isSaid(each)) + 1;
+  const first = above.findLastIndex((each) => !isSaid(each) && !isShortSentence(each.text)) + 1;
   return (index) => index === Math.max(first, parties + 1) && index < signature;
 }
 
@@ -108,7 +112,8 @@ const isCited = (line) => citationsIn(line.text).length > 0 && Boolean(factsOf([
 function lengthFilter(blocks, parties) {
   const isTooLong = (line) => isLong(line) && !wording.role.test(line.text);
   const tellsCase = ({ lines }) =>
-    lines.some(isCited) && lines.filter(({ text }) => isProse(text)).length < lines.length / 2;
+    lines.some(isCited) && lines.filter(({ text }) => isProse(text)).length < lines.length / 2 &&
+    lines.filter(isSaid).length < 2;
   return (index) => {
     const [each, next] = blocks.slice(index, index + 2);
     if (!isLong(each) || (index <= parties && !isTooLong(each))) return false;
@@ -127,6 +132,13 @@ const isSummary = ({ text }) =>
   wording.catchwords.test(text) || (text.includes(". ") && text.split(". ").every(isProse));
 
 const isNumber = ({ text }) => /^(\d{1,4}[.)]?|\[\d{1,4}\])$/.test(text);
+
+/** Whether a number is a figure in a table, rather than the number of a paragraph to its right. */
+function isFigure({ text, block }) {
+  const cell = block.closest("td, th");
+  const cells = [...cell?.parentElement.cells ?? []].map((each) => tidy(each.textContent));
+  return /\d$/.test(text) && cells.filter(Boolean).length > 1 && !cells.slice(cell.cellIndex + 1).some(isSentence);
+}
 
 /** Takes a document apart: what its top says, then its paragraphs, each with the section it belongs to. */
 function partsOf(blocks, isFootnote, filter = openingFilter) {
@@ -150,6 +162,7 @@ function partsOf(blocks, isFootnote, filter = openingFilter) {
   let above = null;  // A number can stand alone between two texts.
   for (const [index, each] of blocks.entries()) {
     const { text, block } = each;
+    const row = block.closest("tr, li");
     const below = blocks.slice(index + 1, index + 5).filter((later) => !between.has(later)).map((later) => later.text);
     const isName =
       enterSection({ ...each, below, above }, open, (rank) => numbersGoOn(paragraphs, blocks.slice(index + 1), rank));
@@ -157,17 +170,17 @@ function partsOf(blocks, isFootnote, filter = openingFilter) {
     if (isBeginning && index - 1 > parties && isSummary(above)) paragraphs.push({ ...above, kind: "headnote" });
     if (isName) {
       isQuoted = quotationReader(quotations);
-    } else if (isNumber(each)) {
-      const row = block.closest("tr");
+    } else if (isNumber(each) && !isFigure(each)) {
       // In a table of contents, a page follows. A marginal note can, too.
       const cells = [...row?.cells ?? []].map((cell) => tidy(cell.textContent)).filter(Boolean);
       const isAlone = cells.length <= 2 || isSentence(cells[1]);
       // "[1]" can be that of a note instead.
       const form = text.startsWith("[") ? "beside []" : "beside";
-      beside = isAlone ? { number: Number(/\d+/.exec(text)[0]), row, form } : null;
+      beside = isAlone ? { number: Number(/\d+/.exec(text)[0]), row, form, text } : null;
     } else if (!isNotice(each) && !isRemark(each)) {
       const isOther = isQuoted(each) || rankOf(each) || isFootnote(each);
-      const mark = isOther ? null : numberOf(each, above, beside);
+      const label = beside?.row === row ? beside : null;
+      const mark = isOther ? null : numberOf(each, above, label);
       beside = null;
       const tellsPlace = wording.headnote.test(text);
       const isHeadnote = (tellsPlace && !mark) || (wording.catchwords.test(text) && (tellsPlace || isLong(each)));
@@ -186,7 +199,9 @@ function partsOf(blocks, isFootnote, filter = openingFilter) {
       const kind = section ?? (isHeadnote && "headnote");
       const isBelowHeading = section === "judgment" && paragraphs.at(-1)?.kind !== "judgment";
       if (kind && !(isBelowHeading && isDay(each))) {
-        paragraphs.push({ kind, text, block, mark, isAssumed, isNote: isFootnote(each) });
+        // "12" can also be the number of a page, "12." can't.
+        const whole = label && /\D$/.test(label.text) ? `${label.text} ${text}` : text;
+        paragraphs.push({ kind, text: whole, block, mark, isAssumed, isNote: isFootnote(each) });
       } else if (!isTooLong) top.push(...linesOfTop(each));
     }
     if (!isNumber(each)) above = each;
@@ -211,23 +226,26 @@ function withJudgement(paragraphs) {
  */
 function withHeadnotes(paragraphs) {
   if (!paragraphs.some(({ kind }) => kind === "judgment")) return withJudgement(paragraphs);
-  const assumed = paragraphs.filter(({ isAssumed }) => isAssumed);
+  const isNamed = ({ kind, isAssumed }) => kind === "judgment" && !isAssumed;
+  const named = paragraphs.filter(isNamed);
+  const assumed = paragraphs.slice(0, Math.max(0, paragraphs.findIndex(isNamed))).filter(({ isAssumed }) => isAssumed);
   if (!assumed.length) return paragraphs;
-  const named = paragraphs.filter(({ kind, isAssumed }) => kind === "judgment" && !isAssumed);
   const [last, next] = [assumed.findLast(({ mark }) => mark), named.find(({ mark }) => mark)];
   const goesOn = Boolean(last && next) && next.mark.number === last.mark.number + 1;
   const opening = named[0]?.text ?? "";
   const said = withoutNotices(named).filter(({ isUnsure }) => !isUnsure);
   const isShorter = !wording.delivered.test(opening) && lengthOf(said) <= lengthOf(assumed);
   if (isShorter || goesOn || wording.joining.test(opening)) return paragraphs;
-  return paragraphs.map((each) => (each.isAssumed ? { ...each, kind: "headnote" } : each));
+  return paragraphs.map((each) => (assumed.includes(each) ? { ...each, kind: "headnote" } : each));
 }
 
 export function readDocument(root) {
   const blocks = blocksOf(root);
   const isFootnote = footnoteFilter(root, blocks);
   const found = partsOf(blocks, isFootnote);
-  const { top, paragraphs } = found.paragraphs.length ? found : partsOf(blocks, isFootnote, signedFilter);
+  // Lists of other cases are no text of this one.
+  const isFound = found.paragraphs.some(({ kind }) => kind !== "other");
+  const { top, paragraphs } = isFound ? found : partsOf(blocks, isFootnote, signedFilter);
   const read = markStrangers(numbered(withoutNotices(paragraphs))).filter(({ kind }) => kind !== "other");
   return { ...describe(joinParties(top), paragraphs), top: top.map(({ text }) => text), paragraphs: read };
 }

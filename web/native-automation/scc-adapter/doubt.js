@@ -20,7 +20,7 @@ export function isCourt(text) {
 
 /** The cell of a table in which a part of the page stands. On old pages one cell holds all. */
 export function cellOf(part) {
-  const cell = part.closest("td, th");
+  const cell = part.closest("table tr > :is(td, th)");
   return cell?.textContent.length < 500 ? cell : null;
 }
 

@@ -11,6 +11,10 @@ import { runningNumbers } from "./counts.js";
 export function numberOf({ text, block }, previous, beside) {
   const start = text.slice(0, 100);
   if ([...citationsIn(start), ...datesIn(start)].some((fact) => text.startsWith(fact))) return null;
+  const [, before = "", number, after = "", rest] =
+    /^(para(?:graph)?\.? |¶ ?|[[(])?(\d{1,4})(?:([\]).:]+) ?(?!\d)| )(.+)$/i.exec(text) ?? [];
+  // Beside a number of its own, "2008 was a year of drought" has no other, and neither has the item of a list.
+  if (beside && !after) return { number: beside.number, form: beside.form, rest: text };
   const item = block.closest("ol > li");
   if (item && !item.contains(previous?.block) && /^1?$/.test(item.parentElement.type)) {
     const place = [...item.parentElement.children].filter((each) => each.matches("li")).indexOf(item);
@@ -19,11 +23,6 @@ export function numberOf({ text, block }, previous, beside) {
     // The next item can have it, too: then this one only stands between the numbered ones.
     return item.nextElementSibling?.value === number ? null : { number, form, rest: text };
   }
-  const [, before = "", number, after = "", rest] =
-    /^(para(?:graph)?\.? |¶ ?|[[(])?(\d{1,4})(?:([\]).:]+) ?(?!\d)| )(.+)$/i.exec(text) ?? [];
-  // Beside a number of its own, "2008 was a year of drought" has no other.
-  const isBeside = beside && beside.row === block.closest("tr") && !after;
-  if (isBeside) return { number: beside.number, form: beside.form, rest: text };
   return number ? { number: Number(number), form: before + after, rest } : null;
 }
 

@@ -98,7 +98,7 @@ function dividedRows(part, own, titles, needed) {
   };
   const inside = titles.filter((title) => part.contains(title));
   // An element without lines of its own, such as the font of the page, can hold all.
-  let list = inside[0];
+  let list = inside[0].parentElement;
   while (!inside.every((title) => list.contains(title))) list = list.parentElement;
   return [...new Set(own.map(formOf))]
     .map((form) => rowsBetween(inside.filter((title) => formOf(title) === form), list, needed))

@@ -21,8 +21,8 @@ export function rankOf({ block }) {
 
 /** Whether a text ends as a sentence does, unlike "Rao, J." or a date. The sign of a footnote can follow. */
 export function isSentence(text) {
-  const said = text.replace(/[\p{No}”"’)\]]+$/u, "");
-  return /\p{Ll}{2}[.:]$/u.test(said) || (isProse(text) && said.endsWith("."));
+  const said = text.replace(/[\p{No}”"’)\]—–-]+$/u, "");
+  return /\p{Ll}{2}[.:?]$/u.test(said) || (isProse(text) && /[.?]$/.test(said));
 }
 
 /** The section that a text begins, if it is the name of one. */
@@ -31,13 +31,15 @@ function sectionNamed(each, current) {
   if (line.length > 60 || wording.parties.test(line) || each.block.closest(QUOTATIONS)) return "";
   const [section, name] = wording.sections.find(([, pattern]) => pattern.test(line)) ?? [""];
   if (!section || rankOf(each)) return section;
-  // Among the lines at the top, "Judgment" tells the kind of document, unless a sentence follows.
-  const isBeginning = current || section !== "judgment" || isSentence(each.below[0] ?? "");
+  // Among the lines at the top, "Judgment" tells the kind of document, unless a sentence follows. The number of an
+  // application can stand between.
+  const said = () => each.below.find((text) => !wording.caseNumber.test(text)) ?? "";
+  const isBeginning = current || section !== "judgment" || isSentence(said());
   return name.exec(line)[0] === line && isBeginning ? section : "";
 }
 
 /** "Leave granted.", but not "Sunrise Traders Pvt. Ltd.", "and Ors." or "None for the respondent." */
-const isShortSentence = (text) => /^\P{L}*\p{Lu}(?!.* for )\P{Lu}+ \P{Lu}+\.$/u.test(text);
+export const isShortSentence = (text) => /^\P{L}*\p{Lu}(?!.* for )\P{Lu}+ \P{Lu}+\.$/u.test(text);
 
 /** Whether a line only names the judge who speaks below it, unlike those that tell of the bench. */
 const namesSpeaker = (text, [next = ""]) => wording.speaker.test(text) && isSentence(next) &&
@@ -48,7 +50,7 @@ const beginWithHeading = ([heading, next = ""]) => isProse(next) && isSentence(n
   !wording.sections.some(([, name]) => name.test(heading));
 
 /** Whether a judge's name stands before what he says, rather than before the number of his case. */
-export function namesAuthor(text) {
+function namesAuthor(text) {
   const said = text.replace(wording.authorInCapitals, "");
   return wording.author.test(text) || (said !== text && isProse(said) && isSentence(said));
 }
@@ -57,7 +59,8 @@ export function namesAuthor(text) {
 function beginsJudgement({ text, block, below, above }, current) {
   if (/^["“‘'«]/.test(text) || block.closest(QUOTATIONS)) return false;
   // "(A. RAO, J.)" has signed what stands above.
-  if (/^\((?!before\b).*\)$/i.test(text) && above && isSentence(above.text)) return false;
+  const isSigned = /^\((?!(before|(as )?per|delivered|judge?ment|order)\b).*\)$/i.test(text);
+  if (isSigned && above && isSentence(above.text)) return false;
   if (!["judgment", "excerpt"].includes(current) && wording.delivered.test(text)) return true;
   // Only another section can hide where the first paragraph begins.
   const said = current && beginWithHeading(below) ? below.slice(1) : below;
@@ -76,7 +79,8 @@ const discussesExhibits = ({ text, below: [next = ""] }) =>
   /\b(exhibits|annexures)\b/i.test(text) && isSentence(next) && !EXHIBIT.test(next);
 
 /** Whether a letter begins, rather than the list of those whom the court sends a copy. */
-const opensLetter = ({ text, below }) => /^to\b/i.test(text) && below.some(isProse);
+const opensLetter = ({ text, below, above }) => /^to\b/i.test(text) &&
+  (below.some(isProse) || (isSentence(above?.text ?? "") && !/^\d/.test(below[0])));
 
 /** The part of the page that a heading is for. */
 function folderOf({ text, block }) {

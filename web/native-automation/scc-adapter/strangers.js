@@ -21,23 +21,22 @@ export function apartFrom(paragraphs) {
 
 /**
  * Marks as `isUnsure` what a site may have put between the paragraphs of a court: texts that are called an
- * advertisement, and those that are built in another way and have no number, if they are few.
+ * advertisement, and one that is built in another way and has no number. Of several the court can have more.
  */
 export function markStrangers(paragraphs) {
   const own = paragraphs.filter(({ kind, isUnsure }) => kind === "judgment" && !isUnsure);
   const numbered = own.filter(({ number }) => number);
   const [first, last] = [numbered[0], numbered.at(-1)].map((each) => own.indexOf(each));
-  const isLabel = (text) => wording.advertisement.exec(text)?.[0] === text;
+  const isLabel = (text) => wording.bySite.exec(text)?.[0] === text;
   const isStranger = ({ text, number }, place) =>
-    !number && (wording.advertisement.test(text) || (place > 0 && isLabel(own[place - 1].text)));
+    !number && (wording.bySite.test(text) || (place > 0 && isLabel(own[place - 1].text)));
   // Quotations can have several paragraphs.
   const isAnnounced = (place) => /[:—–-]$|^["“][^"”]*$/.test(own[place - 1].text);
   const isPlain = (each, place) => place > first && place < last && !each.mark && !each.isNote && !rankOf(each) &&
     isSentence(each.text) && !ITEM.test(each.text) && !isAnnounced(place) && !each.block.closest(QUOTATIONS);
   const plain = new Set(own.filter(isPlain));
   const isApart = apartFrom(own.filter((each) => !plain.has(each)));
-  const unlike = [...plain].filter((each) => numbered[0].mark.form.startsWith("beside") || isApart(each));
-  const areFew = unlike.length <= 3 && unlike.length * 3 <= numbered.length;
-  const strangers = new Set([...own.filter(isStranger), ...(areFew ? unlike : [])]);
+  const unlike = [...plain].filter(isApart);
+  const strangers = new Set([...own.filter(isStranger), ...(unlike.length === 1 && numbered.length > 2 ? unlike : [])]);
   return paragraphs.map((each) => (strangers.has(each) ? { ...each, isUnsure: true } : each));
 }

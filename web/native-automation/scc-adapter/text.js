@@ -7,8 +7,10 @@ export const BLOCKS =
   "address, article, aside, blockquote, body, br, caption, center, dd, details, dialog, div, dl, dt, fieldset, " +
   "figure, footer, form, h1, h2, h3, h4, h5, h6, header, hr, legend, li, main, nav, ol, p, pre, section, summary, " +
   "table, tbody, td, tfoot, th, thead, tr, ul";
+// A heading that folds what stands below it has a button in it.
 export const SILENT =
-  "button, del, noscript, option, s, script, select, strike, style, svg, template, textarea, title";
+  "button:not(:is(h1, h2, h3, h4, h5, h6) > *), del, noscript, option, s, script, select, strike, style, svg, " +
+  "template, textarea, title";
 
 export const HEADINGS = "h1, h2, h3, h4, h5, h6, [role=heading]";
 
@@ -55,8 +57,13 @@ export const sentenceWords = (text) =>
 export const isProse = (text) => /^(…|\.\.\.)|(…|\.\.\.)$/.test(text) || sentenceWords(text).length > 2;
 
 /** Whether a typed line begins a paragraph, unlike the rest of an item and the number of a page. */
-const isIndented = (text, above) => /\p{L}/u.test(text) && text.search(/\S/) > above.search(/\S/) && /\S/.test(above) &&
-  !/^\s*[(\d•*-]/.test(above);
+function isIndented(text, above) {
+  const isItem = /^\s*([(•*"“-]|(\d{1,4}|\p{L}|[ivx]+)[.)])/iu.test(above);
+  if (!/\p{L}/u.test(text) || !/\S/.test(above) || isItem) return false;
+  // Several paragraphs can be shorter than a line.
+  const isShort = above.trim().length < 40 && /\p{Ll}{2}[.:?]\s*$/u.test(above);
+  return text.search(/\S/) > (isShort ? 0 : above.search(/\S/));
+}
 
 /**
  * The lines that a person sees in an element, or in some of its nodes, each with its first node, the block that holds it
@@ -66,8 +73,10 @@ export function linesOf(root, isSeen = shown, nodes = root.childNodes, isGap = (
   const lines = [];
   let line = null;
   let breaks = 0;
+  let typed = "";  // All of a line, also before its first word
   const end = () => {
     line = null;
+    typed = "";
     ++breaks;
   };
   const add = (text, block, start) => {
@@ -81,9 +90,11 @@ export function linesOf(root, isSeen = shown, nodes = root.childNodes, isGap = (
       if (child.nodeType === Node.TEXT_NODE) {
         const texts = write(child.data).split(block.matches("pre") ? "\n" : /$^/);
         for (const [place, text] of texts.entries()) {
+          const above = typed;
           if (place) end();
           // Typed paragraphs can begin with an indented line, rather than below an empty one.
-          if (place && isIndented(text, texts[place - 1])) ++breaks;
+          if (place && isIndented(text, above)) ++breaks;
+          typed += text;
           add(text, block, child);
         }
       } else if (child.nodeType === Node.ELEMENT_NODE && isGap(child, line?.text ?? "")) {

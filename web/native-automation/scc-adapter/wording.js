@@ -143,7 +143,7 @@ export const wording = {
   besideParty: /[,(&]|\b(and|by|through|thr|rep)\b/i,
   // "V (2019) CPJ 12" is the fifth volume.
   parties: any(
-    /\S\s+-?v(\/?s|ersus)?[.-]?\s+(?!\(\d{4}\))\S|^(in )?re\b[:,]? \S|\S, in re\b/,
+    /\S\s+-?v(\/?s|ersus)?[.-]?\s+(?!\(\d{4}\))\S|^(in )?re\b[:,]? \S|\S, in re\b|^in the (goods|estate) of \S/,
     /^((\w+ ){0,2}court on its own motion\W*(\w+\W*){0,2}|suo mot[uo]\W*)$/),
   versus: /^[^\p{L}\p{N}]*v(\/?s|ersus)?[^\p{L}\p{N}]*$/iu,
   // What is no party above "versus"
@@ -241,12 +241,15 @@ export const wording = {
     // "1918. March 15. The judgment of their Lordships was delivered by", "The following judgments were read."
     new RegExp("^([^.]{1,12}\\. ){0,2}the (following )?judge?ments? (of \\w+ (\\w+ )?)?(was |were )?" +
       "(delivered|pronounced|read)( by\\b|\\W*$)"),
-    /^the judge?ment of the court was as follows\W*$/,
+    /^the (judge?ment|opinion) of (the (court|(full )?bench)|their lordships) (is|was) as follows\W*$/,
     /^(upon hearing\b.*|the court) (made|passed|delivered|pronounced) the following\b.{0,20}$/),
-  author: new RegExp("^(?!\\(?per\\b)([^—–:]{2,60}(, ?| )(a\\.? ?)?(c\\.? ?)?j\\.?(i\\.?)? ?(\\([^)]*\\) ?)?[—–:-]+|" +
+  author: new RegExp("^(?!\\(?per\\b)(" +
+    "[^—–:]{2,60}(, ?| )(a\\.? ?)?(c\\.? ?)?jj?\\.?(i\\.?)? ?(\\([^)]*\\) ?)?[—–:-]+|" +
     "(lord|sir|mr\\.? justice) [^—–:.]{2,40}(\\. ?[—–-]+|:[—–-]*)) ?\\S.*\\p{Ll}{2}", "iu"),
   // "CHAGLE C.J. This application fails.", as old reports print it
-  authorInCapitals: /^(?!\(?(PER|CORAM|BEFORE)\b)\P{Ll}{0,58}\p{Lu}{2},? (A\. ?)?(C\. ?)?J\. (?=\p{Lu})/u,
+  authorInCapitals: new RegExp("^(?!\\(?(PER|CORAM|BEFORE|Per|Coram|Before)\\b)" +
+    // The second is for "C. C. Ghose J. I agree."
+    "(\\P{Ll}{0,58}\\p{Lu}{2},? |(\\p{Lu}[\\p{L}.'’]*,? ){1,5})(Ag?\\. ?)?(C\\. ?)?J\\. (?=\\p{Lu})", "u"),
   // The same on a line of its own
   speaker: any(
     /^(\(per: )?[^—–:]{2,60}(, ?| )(a\.? ?)?(c\.? ?)?j(j|\.?i)?\b\.? ?(\([^)]*\))?\W*$/,
@@ -258,21 +261,13 @@ export const wording = {
     "(C\\.? ?J|JJ?|J\\.?M|[AE]\\.?M|J(udge|UDGE)[sS]?|C(hief|HIEF) J(ustice|USTICE)|" +
     "Members?|MEMBERS?|P(resident|RESIDENT)|C(hair|HAIR)(man|person|MAN|PERSON))" +
     "(, [^.,]{3,40}|, (\\p{Lu}\\.){2,5})?[^\\p{L}\\p{N}]*([([][^)\\]]*[)\\]]\\W*)*$", "u"),
-  // What ends a judgement without a signature: "Appeal allowed.", "Ordered accordingly.", "Order Date :- 8.1.2019"
-  outcome: any(
-    new RegExp("(^([A-Z]\\. ?){0,3}|\\. (?=[^.]*\\W*$))((criminal|civil|writ) )?" +
-      "(appeal|petition|suit|application|reference|revision|rule)s? (partly )?" +
-      "(allowed|dismissed|decreed|discharged|rejected|disposed of)\\b[^.]{0,40}(\\.|;|$)"),
-    /^order(ed)? accordingly\W*$|^order date\b/,
-    /^\W*((the |this )?(order|judge?ment) )?((was|is) )?pronounced in (the )?open court\b/),
-  // "The appeal is allowed with costs.", "I would dismiss the suit."
-  decides: any(
-    new RegExp("\\b(appeal|petition|suit|application|reference|revision|rule|order|decree|award|conviction|sentence)s?\\b" +
-      "[^.]{0,80}\\b(allowed|dismissed|decreed|discharged|rejected|disposed of|set aside|quashed|made absolute|upheld|" +
-      "affirmed|restored|modified|varied|fails?|succeeds?)\\b"),
-    /\b(allow|dismiss|decree|reject|uphold|quash) (the|this|these|both|all) |^let the\b/,
-    /\b(prayer|request|leave|stay|certificate|time)\b.{0,80}\b(refused|granted|declined|extended)\b/),
-  advertisement: /^\W*(advertisement|sponsored|promoted)(\W*$|[.:])/i,
+  // Words for a case, its parties and its judges that no site needs for itself
+  ofCase: any(
+    /\b(appeal|petition|prayer|suit|revision|decree|conviction)s?\b|\b(rule|interim|costs|learned|lordships?)\b/,
+    /\b(appellant|petitioner|respondent|plaintiff|defendant|assessee|applicant|complainant|claimant)s?\b/,
+    /\b(accused|prisoner|deceased|prosecution)\b|\bthis (hon\W?ble )?(court|tribunal|commission|bench)\b/),
+  // What only a site says between and below the paragraphs of a court
+  bySite: /^\W*(advertisement|sponsored|promoted|disclaimer)(\W*$|[.:])/i,
   // Not the first to speak
   joining: /\bI (\w+ )?(agree|concur|differ|regret)\b|\bmy (lord|learned) (the )?(brother|sister|chief)\b/i,
   opening: any(
@@ -286,7 +281,7 @@ export const wording = {
   fold: /^\W*(read|show|see|view) less\W*$/i,
   // Where a page of the printed volume begins, or that of a certified copy, as in "RFA 12/2016 Page 1 of 3" or "- 2 -"
   pageMark: any(
-    /^\W*page( no\.?)?: ?\d{1,5}\W*$/,
+    /^\W*page( no\.?)?:? ?\d{1,5}\W*$/,
     /^(.{2,40}\d( of |\/)\d{4}\W*)?page \d+ of \d+\W*$|^[-–—] ?\d{1,4} ?[-–—]$/),
   // The same in the middle of a line, unless it belongs to a reference
   pageInText: /(?<!\b(at|on|from|see|vide) )\[page( no\.?)? ?\d{1,5}\]/gi,
