@@ -20,7 +20,8 @@ export const listed = (...parts) => element("li", {}, element("div", {}, ...part
 export function scrolling(part) {
   new ResizeObserver(() => {
     const isFull = part.scrollWidth > part.clientWidth || part.scrollHeight > part.clientHeight;
-    part.tabIndex = isFull ? 0 : -1;
+    if (isFull) part.tabIndex = 0;
+    else part.removeAttribute("tabindex");
   }).observe(part);
   return part;
 }

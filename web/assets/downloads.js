@@ -133,7 +133,9 @@ function documentLine(saved, resource, ofCase = false) {
     const [job, copy] = [saved.job(resource), saved.copy(resource)];
     const told = job && tellDownload(job);
     if (told && !copy) return told;
-    if (!copy) return saved.isSaved(resource) ? { text: "Saved", offers: [] } : { text: "Not saved", offers: ["Save"] };
+    if (!copy) {
+      return saved.isSaved(resource) ? { text: "Saved", offers: ["Read"] } : { text: "Not saved", offers: ["Save"] };
+    }
     const isKeptAlone = removable(copy).length > 0;
     const text = tellCopy(copy, ofCase || isKeptAlone);
     if (told) {
