@@ -278,6 +278,9 @@ No usufruct survives<br>its owner.<br><br>3. The appeal fails.</div>""", HELD, (
 <h2>Judgment</h2><ol><li>Leave granted.</li></ol>
 <blockquote><ol><li>A usufruct outlives its owner.</li></ol></blockquote>
 <ol start="2"><li>The usufruct ends with the lease.</li></ol>""", ("", "A usufruct outlives its owner."), HELD),
+    ("a list that shows numbers of its own", """
+<h2>Judgment</h2><p>Leave granted.</p>
+<ol><li><b>2.</b><p>The usufruct ends with the lease.</p><li><b>3.</b><p>The appeal fails.</p></ol>"""),
     ("a section of an Act after which the count goes on", numbered(
         "Leave granted.", "The land was let with its trees.", "The owner sold them all the same.") + """
 <p>Section 5 of the Act is relevant here.</p><p>5. Penalty.—Whoever sells the usufruct of another is fined.</p>
@@ -486,6 +489,22 @@ SURROUNDINGS = (
 <p>G. SEN, J. (dissenting)</p><p>The lease</p><p>1. An orchard is planted to be kept.</p>
 <p>2. A usufruct outlives the lease.</p><p>3. The tenant has paid for it.</p>""",
      ("", "2. The usufruct ends with the lease."), ("", "2. A usufruct outlives the lease.")),
+    ("an advertisement above an order that names neither parties nor costs", """
+<h2>Judgment</h2><p>The orchard of the petitioner was flooded.</p><div>Advertisement</div>
+<p>The Board pays for the usufruct of a year.</p><p>The drain is covered before the rains.</p>""",
+     ("", "The Board pays for the usufruct of a year.")),
+    ("an order in items that link to Acts", numbered("Leave granted.", "In the result:") + """
+<p>(i) the usufruct under <a href="/s/4">Section 4</a> ends with the lease;</p>
+<p>(ii) the rent under <a href="/s/9">Section 9</a> is due till then.</p>""",
+     ("", "(i) the usufruct under Section 4 ends with the lease;")),
+    ("a short order below which only a name stands", """
+<p>Notice of motion.</p><p>Mr. Malik accepts notice for the owner of the usufruct.</p><p>(H. VIRDI)</p><p>JUDGE</p>""",
+     ("", "Mr. Malik accepts notice for the owner of the usufruct.")),
+    ("an element for each line, as on converted pages", """
+<p>JUDGMENT</p><p>1. The usufruct of the orchard was let</p><p>with the land for as many years as the</p>
+<p>owner might live.</p><p>2. The tenant paid for it each year and</p><p>was never told that he had to leave the</p>
+<p>fruit of the last one to the Board.</p><p>3. The appeal fails.</p>""",
+     ("1", "The usufruct of the orchard was let with the land for as many years as the owner might live.")),
     ("a table beside numbers in cells of their own", """
 <h2>Judgment</h2><table><tr><td>1<td>Leave granted.<tr><td>2<td>The fruit was valued as follows:
 <tr><td><td><table><tr><td>Orchard<td>3<td>usufruct of two years, as estimated

@@ -43,8 +43,9 @@ class SavedCase : public Journey {
   void clickAt(const std::string& title, const std::string& button) const {
     const auto found = "[..." + line(title) + "?.querySelectorAll('button') ?? []].find((each) => " +
                        "!each.hidden && each.innerText === '" + button + "')";
-    runUntil([&] { return inPage(page(), "return Boolean(" + found + ")") == "true"; });
-    inPage(page(), found + ".click()");
+    // What is tried again by itself can take the button away at any moment.
+    const auto press = "const button = " + found + "; button?.click(); return Boolean(button)";
+    runUntil([&] { return inPage(page(), press) == "true"; });
   }
 
   void agree() const { inPage(page(), "document.querySelector('dialog button:last-child').click()"); }

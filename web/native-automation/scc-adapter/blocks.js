@@ -40,7 +40,7 @@ const isPageMark = (element, before) => !element.matches(BLOCKS) && wording.page
 function isCut(last, { text, block }) {
   const isApart = !last || [last, { block }].some(rankOf) ||
     Boolean(last.block.closest(QUOTATIONS)) !== Boolean(block.closest(QUOTATIONS));
-  const isListed = /^[^\p{L}\p{N}]*(\d{1,4}|\p{L}|[ivx]+)[.)]/iu.test(text);
+  const isListed = /^[^\p{L}\p{N}]*(\d{1,3}|\p{L}|[ivx]+)[.)]/iu.test(text);
   // "Orchard v." and "Dr." are no ends, but "of it." is one.
   const hasEnded = /([:;?!।]|(?<!\b(\p{L}|\p{Lu}\p{L}|vs))\.)[^\p{L}\p{N}]*$/u.test(last?.text);
   if (isApart || isListed || hasEnded) return false;
@@ -102,7 +102,7 @@ export function blocksOf(root) {
   const isBetweenPages = pageFinder(lines);
   const told = lines.filter(({ text }) => isProse(text));
   const torn = told.filter((line, place) => /^\p{Ll}/u.test(line.text) && isTorn(told[place - 1], line));
-  const isConverted = torn.length > told.length / 4;
+  const isConverted = torn.length > told.length / 5;
   const blocks = [];
   let mark = null;
   for (const [index, line] of lines.entries()) {

@@ -7,7 +7,7 @@ import { factsOf, ownPart, partiesIn } from "./facts.js";
 import { leadsToName } from "./doubt.js";
 import { joinParties, lastParty, saysSomething } from "./cause-title.js";
 import { blocksOf } from "./blocks.js";
-import { enterSection, isSentence, isShortSentence, QUOTATIONS, rankOf } from "./sections.js";
+import { enterSection, isSentence, QUOTATIONS, rankOf } from "./sections.js";
 import { numbered, numberOf, numbersGoOn } from "./numbers.js";
 import { isOfCase, isSignature, withoutNotices } from "./ending.js";
 import { markStrangers } from "./strangers.js";
@@ -95,11 +95,9 @@ function openingFilter(blocks, parties) {
 
 /** The same for short orders: with the first of the sentences above a judge's signature. */
 function signedFilter(blocks, parties) {
-  const signature = blocks.findIndex((each, place) =>
-    place > parties + 1 && isSignature(each) && isSaid(blocks[place - 1]));
-  const above = blocks.slice(0, Math.max(signature, 0));
-  const first = above.findLastIndex((each) => !isSaid(each) && !isShortSentence(each.text)) + 1;
-  return (index) => index === Math.max(first, parties + 1) && index < signature;
+  const signature = blocks.findLastIndex(isSignature);
+  const first = blocks.findIndex((each, place) => place > parties && isSentence(each.text));
+  return (index) => index === first && index < signature;
 }
 
 /** Whether a line tells the citation of its case. */

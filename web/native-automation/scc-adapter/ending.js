@@ -23,46 +23,48 @@ export const isOfCase = ({ text }) =>
 const isCourts = (each, place) =>
   isOfCase(each) || (place > 0 && isSignature(each)) || (each.mark && isSentence(each.text));
 
-/** Tells whether a site surely speaks: in a notice, with links, or in a part and form of its own. */
-function siteFilter(own) {
+/** Tells whether a text stands in another part of the page than these, and is built in another way. */
+function apartFilter(own) {
   let part = own[0].block;
   while (!part.contains(own.at(-1).block)) part = part.parentElement;
-  const isElsewhere = apartFrom(own);
-  // A part of the page can hold more than this text.
-  const hasLink = ({ text, block }) => [...block.querySelectorAll("a[href]:not([href^='#'])")]
-    .map((link) => tidy(link.textContent)).some((name) => name && text.includes(name));
-  return (each) => wording.bySite.test(each.text) || (isElsewhere(each) && !part.contains(each.block)) ||
-    (!isSentence(each.text) && hasLink(each));
+  const isUnlike = apartFrom(own);
+  return (each) => isUnlike(each) && !part.contains(each.block);
 }
+
+/** Whether most of a text is links. A part of the page can hold more than this text. */
+const isLinked = ({ text, block }) => [...block.querySelectorAll("a[href]:not([href^='#'])")]
+  .map((link) => tidy(link.textContent)).filter((name) => text.includes(name)).join("").length * 2 > text.length;
 
 /** Whether a text stands beside others in a table. */
 const isInTable = ({ block }) => cellOf(block)?.parentElement.cells.length > 1;
 
-/** Those of the texts below a court's last that may be the site's: the first that is no item of it, and all others. */
-function doubtfulIn(below) {
+/** Below a court's last words: those that may be the site's, from the first that is no item of them. */
+function doubtfulIn(below, isSigned) {
   if (below.some(({ text }) => wording.schedule.test(text))) return [];
   // After "… the following order:", and beside "(b)"
   const isTold = ({ text }, place) => (text.endsWith(":") && ITEM.test(below[place + 1]?.text ?? "")) ||
     /^\(?[\p{L}\d]{1,4}[.)]$/u.test(below[place - 1]?.text ?? "");
   const first = below.findIndex((each, place) => !isPlace(each) && !ITEM.test(each.text) && !isTold(each, place));
-  return first < 0 ? [] : below.slice(first);
+  const doubtful = first < 0 ? [] : below.slice(first);
+  // No site only speaks in whole sentences.
+  return !isSigned && doubtful.every((each) => isSentence(each.text) || isPlace(each)) ? [] : doubtful;
 }
 
 /**
- * A judgement without what a site surely says below it. What may be either's is kept, and marked as `isUnsure` if it is
- * more than a few sentences, or stands below a signature.
+ * A judgement without what a site surely says below it: notices, links, and what else is no sentence in a part of its
+ * own. What may be either's is kept, and marked as `isUnsure`.
  */
 export function withoutNotices(paragraphs) {
   const own = paragraphs.filter(({ kind, isNote }) => kind === "judgment" && !isNote);
   const last = own.findLastIndex(isCourts);
   if (last < 0) return paragraphs;
-  const below = own.slice(last + 1);
-  const site = below.findIndex(siteFilter(own.slice(0, last + 1)));
-  const gone = new Set(site < 0 ? [] : below.slice(site));
-  const doubtful = doubtfulIn(below.filter((each) => !gone.has(each)));
-  const told = doubtful.filter((each) => !isInTable(each));
-  const isShort = told.length < 4 && told.every((each) => isSentence(each.text) || isPlace(each));
-  const unsure = new Set(isShort && !isSignature(own[last]) ? [] : doubtful);
+  const isApart = apartFilter(own.slice(0, last + 1));
+  const isSites = (each) => wording.bySite.test(each.text) ||
+    (!isSentence(each.text) && (isApart(each) || isLinked(each)));
+  const gone = new Set(own.slice(last + 1).filter(isSites));
+  const below = own.slice(last + 1).filter((each) => !gone.has(each) && !isInTable(each));
+  const near = below.filter((each) => !isApart(each));
+  const unsure = new Set([...below.filter(isApart), ...doubtfulIn(near, isSignature(own[last]))]);
   return paragraphs.filter((each) => !gone.has(each))
     .map((each) => (unsure.has(each) ? { ...each, isUnsure: true } : each));
 }

@@ -16,7 +16,7 @@ export function numberOf({ text, block }, previous, beside) {
   // Beside a number of its own, "2008 was a year of drought" has no other, and neither has the item of a list.
   if (beside && !after) return { number: beside.number, form: beside.form, rest: text };
   const item = block.closest("ol > li");
-  if (item && !item.contains(previous?.block) && /^1?$/.test(item.parentElement.type)) {
+  if (item && !after && !item.contains(previous?.block) && /^1?$/.test(item.parentElement.type)) {
     const place = [...item.parentElement.children].filter((each) => each.matches("li")).indexOf(item);
     const form = item.parentElement.closest("li") ? "inner list" : "list";
     const number = item.value || item.parentElement.start + place;

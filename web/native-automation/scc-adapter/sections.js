@@ -39,7 +39,7 @@ function sectionNamed(each, current) {
 }
 
 /** "Leave granted.", but not "Sunrise Traders Pvt. Ltd.", "and Ors." or "None for the respondent." */
-export const isShortSentence = (text) => /^\P{L}*\p{Lu}(?!.* for )\P{Lu}+ \P{Lu}+\.$/u.test(text);
+const isShortSentence = (text) => /^\P{L}*\p{Lu}(?!.* for )\P{Lu}+ \P{Lu}+\.$/u.test(text);
 
 /** Whether a line only names the judge who speaks below it, unlike those that tell of the bench. */
 const namesSpeaker = (text, [next = ""]) => wording.speaker.test(text) && isSentence(next) &&

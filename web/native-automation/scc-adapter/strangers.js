@@ -16,7 +16,7 @@ function formOf({ block }) {
 /** Tells whether a text is built unlike these, and is neither an item nor a quotation. */
 export function apartFrom(paragraphs) {
   const forms = new Set(paragraphs.map(formOf));
-  return (each) => !ITEM.test(each.text) && !each.block.closest(`${QUOTATIONS}, li, td`) && !forms.has(formOf(each));
+  return (each) => !ITEM.test(each.text) && !each.block.closest(`${QUOTATIONS}, td`) && !forms.has(formOf(each));
 }
 
 /**

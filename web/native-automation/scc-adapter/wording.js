@@ -256,16 +256,19 @@ export const wording = {
     new RegExp("^[^—–:]{2,60}, ?(((judicial|technical|accountant|presiding|senior|vice)[ -])?" +
       "(member|president|chairman)|(acting )?chief justice|[aj]\\.?m)\\b ?(\\([^)]*\\))?\\W*$"),
     /^(per )?(the )?(hon\W?ble )?(mrs?\.? |ms\.? |dr\.? )?(justice|lord|lady) [^—–:]{2,40}\W*$/),
-  // Where a judge signs: "(A. RAO, J.)", "………J. (A. RAO)", "[A. Rao] Member (Judicial)", "Sd/- Judge"
+  // Where a judge signs: "(A. RAO, J.)", "………J. (A. RAO)", "[A. Rao] Member (Judicial)", "Sd/- Judge", "(A. RAO)"
   signature: new RegExp("(?<![\\p{L}'’])" +
     "(C\\.? ?J|JJ?|J\\.?M|[AE]\\.?M|J(udge|UDGE)[sS]?|C(hief|HIEF) J(ustice|USTICE)|" +
-    "Members?|MEMBERS?|P(resident|RESIDENT)|C(hair|HAIR)(man|person|MAN|PERSON))" +
-    "(, [^.,]{3,40}|, (\\p{Lu}\\.){2,5})?[^\\p{L}\\p{N}]*([([][^)\\]]*[)\\]]\\W*)*$", "u"),
+    "Members?|MEMBERS?|P(resident|RESIDENT)|C(hair|HAIR)(man|person|MAN|PERSON)|Court Masters?|COURT MASTERS?|" +
+    "R(egistrar|EGISTRAR))" +
+    "(, [^.,]{3,40}|, (\\p{Lu}\\.){2,5})?[^\\p{L}\\p{N}]*([([][^)\\]]*[)\\]]\\W*)*$|" +
+    "^Order Date\\b|^\\W*\\((\\P{Ll}{5,60}|[^)]*\\bJustice [^)]{3,40})\\)\\W*$", "u"),
   // Words for a case, its parties and its judges that no site needs for itself
   ofCase: any(
-    /\b(appeal|petition|prayer|suit|revision|decree|conviction)s?\b|\b(rule|interim|costs|learned|lordships?)\b/,
+    /\b(appeal|petition|prayer|suit|revision|decree|conviction|lordship)s?\b/,
     /\b(appellant|petitioner|respondent|plaintiff|defendant|assessee|applicant|complainant|claimant)s?\b/,
-    /\b(accused|prisoner|deceased|prosecution)\b|\bthis (hon\W?ble )?(court|tribunal|commission|bench)\b/),
+    /\b(accused|prisoner|deceased|prosecution|counsel|learned|rule|interim|costs|disposed of)\b/,
+    /\bthis (hon\W?ble )?(court|tribunal|commission|bench)\b/),
   // What only a site says between and below the paragraphs of a court
   bySite: /^\W*(advertisement|sponsored|promoted|disclaimer)(\W*$|[.:])/i,
   // Not the first to speak
