@@ -93,11 +93,10 @@ function openingFilter(blocks, parties) {
   };
 }
 
-/** The same for short orders: with the first of the sentences above a judge's signature. */
-function signedFilter(blocks, parties) {
-  const signature = blocks.findLastIndex(isSignature);
+/** The same for short orders: with the first sentence, if a judge signs or speaks of the case from there on. */
+function orderFilter(blocks, parties) {
   const first = blocks.findIndex((each, place) => place > parties && isSentence(each.text));
-  return (index) => index === first && index < signature;
+  return (index) => index === first && blocks.slice(index).some((each) => isSignature(each) || isOfCase(each));
 }
 
 /** Whether a line tells the citation of its case. */
@@ -184,7 +183,7 @@ function partsOf(blocks, isFootnote, filter = openingFilter) {
       const isHeadnote = (tellsPlace && !mark) || (wording.catchwords.test(text) && (tellsPlace || isLong(each)));
       // "931 9 W.L.R." is a page of the volume: a paragraph has no higher number than there are texts above it.
       const isNumbered = () => mark?.number <= index + 1 && index > parties && !isCited(each) &&
-        (!mark.form.startsWith("beside") || isProse(text));
+        (!/^(beside|$)/.test(mark.form) || isProse(text));
       const isTooLong = isParagraph(index);
       const begins = () => isTooLong || isNumbered() || isOpening(index);
       if (!open.at(-1)?.section && !isHeadnote && begins() && !isAbove(index)) {
@@ -241,9 +240,9 @@ export function readDocument(root) {
   const blocks = blocksOf(root);
   const isFootnote = footnoteFilter(root, blocks);
   const found = partsOf(blocks, isFootnote);
-  // Lists of other cases are no text of this one.
-  const isFound = found.paragraphs.some(({ kind }) => kind !== "other");
-  const { top, paragraphs } = isFound ? found : partsOf(blocks, isFootnote, signedFilter);
+  // A site's notice below a judge's name is no judgement, and neither is a list of other cases.
+  const isFound = found.paragraphs.some((each) => each.kind !== "other" && isOfCase(each));
+  const { top, paragraphs } = isFound ? found : partsOf(blocks, isFootnote, orderFilter);
   const read = markStrangers(numbered(withoutNotices(paragraphs))).filter(({ kind }) => kind !== "other");
   return { ...describe(joinParties(top), paragraphs), top: top.map(({ text }) => text), paragraphs: read };
 }

@@ -22,7 +22,7 @@ export function rankOf({ block }) {
 /** Whether a text ends as a sentence does, unlike "Rao, J." or a date. The sign of a footnote can follow. */
 export function isSentence(text) {
   const said = text.replace(/[\p{No}”"’)\]—–-]+$/u, "");
-  return /\p{Ll}{2}[.:?]$/u.test(said) || (isProse(text) && /[.?]$/.test(said));
+  return /\p{Ll}{2} ?[.:?]$/u.test(said) || (isProse(text) && /[.?]$/.test(said));
 }
 
 /** The section that a text begins, if it is the name of one. */

@@ -242,6 +242,7 @@ export const wording = {
     new RegExp("^([^.]{1,12}\\. ){0,2}the (following )?judge?ments? (of \\w+ (\\w+ )?)?(was |were )?" +
       "(delivered|pronounced|read)( by\\b|\\W*$)"),
     /^the (judge?ment|opinion) of (the (court|(full )?bench)|their lordships) (is|was) as follows\W*$/,
+    /^the following questions? (was|were|is|are) referred\b/,
     /^(upon hearing\b.*|the court) (made|passed|delivered|pronounced) the following\b.{0,20}$/),
   author: new RegExp("^(?!\\(?per\\b)(" +
     "[^—–:]{2,60}(, ?| )(a\\.? ?)?(c\\.? ?)?jj?\\.?(i\\.?)? ?(\\([^)]*\\) ?)?[—–:-]+|" +
