@@ -90,7 +90,7 @@ function blockOfLines(lines) {
   };
   const isLong = ({ text }) => text.length > LONG_LINE;
   const told = lines.filter(({ text }) => isProse(text));
-  const whole = told.filter((line) => line.breaks < 2 && (isLong(line) || /[.:;?)][^\p{L}\p{N}]*$/u.test(line.text)));
+  const whole = told.filter((line) => line.breaks < 2 && (isLong(line) || /[.:;)][^\p{L}\p{N}]*$/u.test(line.text)));
   return blockOfMost(lines.filter(isLong), lines) ??
     (whole.some(isLong) && whole.length > told.length * 0.6 ? blockOfMost(whole, told) : null);
 }

@@ -82,15 +82,11 @@ const isSaid = ({ text }) => isProse(text) && isSentence(text);
 
 /**
  * Tells where a judgement can begin if nothing else does: with the first of some sentences. A site that refuses it can
- * say as many, but has no long text below them, and does not speak of the case.
+ * say as many, but does not speak of a case.
  */
 function openingFilter(blocks, parties) {
-  const lastLong = blocks.findLastIndex(isLong);
-  return (index) => {
-    const said = blocks.slice(index, index + 3);
-    return index > parties && said.length > 2 && said.every(isSaid) &&
-      (index + 2 <= lastLong || said.filter(isOfCase).length > 1);
-  };
+  const last = blocks.findLastIndex(isOfCase);
+  return (index) => index > parties && index + 2 <= last && blocks.slice(index, index + 3).every(isSaid);
 }
 
 /** The same for short orders: with the first sentence, if a judge signs or speaks of the case from there on. */

@@ -56,11 +56,8 @@ function namesAuthor(text) {
 }
 
 /** Whether the court begins to speak here, although no heading says so. */
-function beginsJudgement({ text, block, below, above }, current) {
+function beginsJudgement({ text, block, below }, current) {
   if (/^["“‘'«]/.test(text) || block.closest(QUOTATIONS)) return false;
-  // "(A. RAO, J.)" has signed what stands above.
-  const isSigned = /^\((?!(before|(as )?per|delivered|judge?ment|order)\b).*\)$/i.test(text);
-  if (isSigned && above && isSentence(above.text)) return false;
   if (!["judgment", "excerpt"].includes(current) && wording.delivered.test(text)) return true;
   // Only another section can hide where the first paragraph begins.
   const said = current && beginWithHeading(below) ? below.slice(1) : below;
