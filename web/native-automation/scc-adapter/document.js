@@ -82,11 +82,15 @@ const isSaid = ({ text }) => isProse(text) && isSentence(text);
 
 /**
  * Tells where a judgement can begin if nothing else does: with the first of some sentences. A site that refuses it can
- * say as many, but does not speak of a case.
+ * say as many, but has no long text below them, and does not speak of the case.
  */
 function openingFilter(blocks, parties) {
-  const last = blocks.findLastIndex(isOfCase);
-  return (index) => index > parties && index + 2 <= last && blocks.slice(index, index + 3).every(isSaid);
+  const lastLong = blocks.findLastIndex(isLong);
+  return (index) => {
+    const said = blocks.slice(index, index + 3);
+    return index > parties && said.length > 2 && said.every(isSaid) &&
+      (index + 2 <= lastLong || said.filter(isOfCase).length > 1);
+  };
 }
 
 /** The same for short orders: with the first sentence, if a judge signs or speaks of the case from there on. */
@@ -184,7 +188,7 @@ function partsOf(blocks, isFootnote, filter = openingFilter) {
       const begins = () => isTooLong || isNumbered() || isOpening(index);
       if (!open.at(-1)?.section && !isHeadnote && begins() && !isAbove(index)) {
         open.push({ section: "judgment", isAssumed: true });
-        if (mark?.number === 2 && index - 1 > parties && isFirst(above)) {
+        if (above && mark?.number === 2 && index - 1 > parties && isFirst(above)) {
           paragraphs.push({ ...above, kind: "judgment", mark: null, isAssumed: true });
         }
       }
