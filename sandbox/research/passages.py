@@ -468,7 +468,7 @@ SURROUNDINGS = (
 3. The usufruct [Page 415] was let with the land.</pre>""",
      ("2", "The tenant took the usufruct of the land until the 4th of May, 2018. The plaintiff sued him for it."),
      ("3", "The usufruct was let with the land.")),
-    ("neither numbers nor a signature, and what became of the case below", f"""
+    ("neither numbers nor a signature, and what became of the case below", """
 <h2>Judgment</h2><p>The owner sued for the price of the fruit.</p><p>The appeal was dismissed.</p>
 <p>A lease of land is silent about many things, and what it leaves out is as much a part of it.</p>
 <p>Whoever plants a tree in the land of another knows that he may have to leave it there.</p>

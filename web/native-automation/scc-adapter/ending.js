@@ -1,7 +1,7 @@
 // What a court says last, and what below it may still be its own.
 
 import { wording } from "./wording.js";
-import { isProse, sentenceWords, tidy } from "./text.js";
+import { sentenceWords, tidy } from "./text.js";
 import { datesIn } from "./citations.js";
 import { cellOf } from "./doubt.js";
 import { isSentence } from "./sections.js";

@@ -2,7 +2,7 @@
 
 import { wording } from "./wording.js";
 import { isProse, tidy } from "./text.js";
-import { CITATION, citationKey, citationsIn, DATE, datesIn } from "./citations.js";
+import { CITATION, citationsIn, DATE, datesIn } from "./citations.js";
 import { sameParties } from "./parties.js";
 import { citedIn, columnName, factsIn, isColumnName, isCourt, likelyOf } from "./doubt.js";
 
