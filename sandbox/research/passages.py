@@ -493,9 +493,10 @@ SURROUNDINGS = (
 <h2>Judgment</h2><p>The orchard of the petitioner was flooded.</p><div>Advertisement</div>
 <p>The Board pays for the usufruct of a year.</p><p>The drain is covered before the rains.</p>""",
      ("", "The Board pays for the usufruct of a year.")),
-    ("an order in items that link to Acts", numbered("Leave granted.", "In the result:") + """
-<p>(i) the usufruct under <a href="/s/4">Section 4</a> ends with the lease;</p>
-<p>(ii) the rent under <a href="/s/9">Section 9</a> is due till then.</p>""",
+    ("an order in items that link to Acts, parted by line breaks", """
+<h2>Judgment</h2><div>1. <a href="/s/4">Section 4</a> and <a href="/s/4">Section 4</a>A are old.<br><br>
+2. Nobody has amended <a href="/s/4">Section 4</a> or <a href="/s/4">Section 4</a>A.<br><br>3. In the result:<br><br>
+(i) the usufruct under <a href="/s/4">Section 4</a> ends with the lease;<br><br>(ii) the rent is due till then.</div>""",
      ("", "(i) the usufruct under Section 4 ends with the lease;")),
     ("a short order below which only a name stands", """
 <p>Notice of motion.</p><p>Mr. Malik accepts notice for the owner of the usufruct.</p><p>(H. VIRDI)</p><p>JUDGE</p>""",

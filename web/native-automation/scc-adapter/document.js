@@ -229,7 +229,7 @@ function withHeadnotes(paragraphs) {
   if (!assumed.length) return paragraphs;
   const [last, next] = [assumed.findLast(({ mark }) => mark), named.find(({ mark }) => mark)];
   const goesOn = Boolean(last && next) && next.mark.number === last.mark.number + 1;
-  const opening = named[0]?.text ?? "";
+  const opening = named[0].text;
   const said = withoutNotices(named).filter(({ isUnsure }) => !isUnsure);
   const isShorter = !wording.delivered.test(opening) && lengthOf(said) <= lengthOf(assumed);
   if (isShorter || goesOn || wording.joining.test(opening)) return paragraphs;

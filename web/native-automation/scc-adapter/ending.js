@@ -16,8 +16,7 @@ export const isSignature = ({ text }) => text.length < 150 && sentenceWords(text
 const isPlace = ({ text }) => datesIn(text).length > 0 && sentenceWords(text).length < 2;
 
 /** Whether a text says what only a court says of a case. */
-export const isOfCase = ({ text }) =>
-  isSentence(text) && (wording.ofCase.test(text) || wording.joining.test(text));
+export const isOfCase = ({ text }) => isSentence(text) && (wording.ofCase.test(text) || wording.joining.test(text));
 
 /** Whether a text must be the court's. At the top a name only tells who speaks. */
 const isCourts = (each, place) =>
@@ -31,9 +30,11 @@ function apartFilter(own) {
   return (each) => isUnlike(each) && !part.contains(each.block);
 }
 
-/** Whether most of a text is links. A part of the page can hold more than this text. */
-const isLinked = ({ text, block }) => [...block.querySelectorAll("a[href]:not([href^='#'])")]
-  .map((link) => tidy(link.textContent)).filter((name) => text.includes(name)).join("").length * 2 > text.length;
+/** Whether most of a text is links. Its part of the page can hold others, with the same words. */
+function isLinked({ text, block }) {
+  const links = [...block.querySelectorAll("a[href]:not([href^='#'])")];
+  return links.reduce((rest, link) => rest.replace(tidy(link.textContent), ""), text).length * 2 < text.length;
+}
 
 /** Whether a text stands beside others in a table. */
 const isInTable = ({ block }) => cellOf(block)?.parentElement.cells.length > 1;

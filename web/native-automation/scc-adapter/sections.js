@@ -77,7 +77,7 @@ const discussesExhibits = ({ text, below: [next = ""] }) =>
 
 /** Whether a letter begins, rather than the list of those whom the court sends a copy. */
 const opensLetter = ({ text, below, above }) => /^to\b/i.test(text) &&
-  (below.some(isProse) || (isSentence(above?.text ?? "") && !/^\d/.test(below[0])));
+  (below.some(isProse) || (isSentence(above?.text ?? "") && !/^\d/.test(below[0] ?? "")));
 
 /** The part of the page that a heading is for. */
 function folderOf({ text, block }) {
