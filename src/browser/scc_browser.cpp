@@ -30,6 +30,12 @@ SCCBrowser::SCCBrowser(Collaborators with)
               .openOutside = with_.openOutside,
               .showMainWindow = with_.showMainWindow,
               .controls = [this] { return controls_.rows(); },
+              .shown =
+                  [this](const auto& account) {
+                    spawn([&runs = with_.runs, account]() -> Task<> {
+                      co_await runs.refreshBrowserStatus(account);
+                    });
+                  },
               .reset = [this] { reset(); },
               .arrived = [this](const auto& tab) { arrived(tab); },
               .missed = [this](const auto& tab) { missed(tab, kUnreached); },
@@ -56,10 +62,7 @@ SCCBrowser::SCCBrowser(Collaborators with)
                      },
                  .showMainWindow = with_.showMainWindow}) {}
 
-void SCCBrowser::show(const OfflineAccount& account, bool activate) {
-  stage_.show(account, activate);
-  spawn([&runs = with_.runs, account]() -> Task<> { co_await runs.refreshBrowserStatus(account); });
-}
+void SCCBrowser::show(const OfflineAccount& account, bool activate) { stage_.show(account, activate); }
 
 void SCCBrowser::open(const std::string& url, const OfflineAccount& account) {
   if (!DesktopPolicy::isResearchSiteURL(Url::parse(url))) throw DesktopFailure::invalidInput();

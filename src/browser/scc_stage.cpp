@@ -37,6 +37,7 @@ void SCCStage::show(const OfflineAccount& account, bool activate) {
   // The site may have closed the last one.
   if (with_.state.tabs.all().empty()) openTab("/");
   activate ? comeForward() : window_->showBehind();
+  with_.shown(account);
 }
 
 void SCCStage::comeForward() {
@@ -111,8 +112,13 @@ void SCCStage::sayOf(const std::string& words, std::string text) {
 }
 
 void SCCStage::showActivity(std::string title) {
-  change(
-      [&](auto& texts) { texts.runs = {.queue = std::move(texts.runs.queue), .title = std::move(title)}; });
+  const bool isOver = title.empty();
+  change([&](auto& texts) {
+    texts.runs = {.queue = std::move(texts.runs.queue),
+                  .title = std::move(title),
+                  .remark = std::move(texts.runs.remark)};
+  });
+  if (isOver && account_) with_.shown(*account_);
 }
 
 void SCCStage::offerCancelDownload(std::function<void()> cancel) {

@@ -39,6 +39,8 @@ class SCCStage final : public SCCWorkflowWindow {
     std::function<void(const std::string& url)> openOutside;
     std::function<void()> showMainWindow;
     std::function<Row()> controls;
+    /// The window is there for the account, perhaps as a new one.
+    std::function<void(const OfflineAccount& account)> shown;
     /// Another account wants the window.
     std::function<void()> reset;
     std::function<void(const SCCTabs::Tab& tab)> arrived;

@@ -20,11 +20,6 @@ bool takeOff(OfflineJob& job, const std::string& reference) {
 
 void takeOffSubscriptions(std::set<std::string>& references) { std::erase_if(references, isSubscription); }
 
-/// Whether nobody follows it any more, as far as is known.
-bool isUnsubscribed(const OfflineIndex& index, const ContentResource& resource) {
-  return index.subscriptionKeys && !index.subscriptionKeys->contains(resource.scopeKey());
-}
-
 /// One removal with everything that follows from it.
 class Release {
  public:
@@ -100,6 +95,10 @@ class Release {
 }  // namespace
 
 bool isSubscription(const std::string& reference) { return reference.starts_with("subscription:"); }
+
+bool isUnsubscribed(const OfflineIndex& index, const ContentResource& resource) {
+  return index.subscriptionKeys && !index.subscriptionKeys->contains(resource.scopeKey());
+}
 
 bool hasSubscription(const SavedResource& saved) {
   return std::ranges::any_of(saved.references, isSubscription);

@@ -16,6 +16,8 @@ inline constexpr auto kByPerson = "manual";
 inline constexpr auto kStopped = "The app stopped before this download completed. Retry to resume.";
 
 bool isSubscription(const std::string& reference);
+/// Whether nobody follows it any more, as far as is known.
+bool isUnsubscribed(const OfflineIndex& index, const ContentResource& resource);
 /// Whether a subscription is among those that keep it.
 bool hasSubscription(const SavedResource& saved);
 /// Queued or downloading.

@@ -29,8 +29,9 @@ std::vector<std::string> OfflineVault::removeReference(const std::string& refere
   const SavedResource& saved = requireSaved(resource);
   OfflineIndex before = index_;
   bool switchedOff = false;
-  if (isSubscription(reference)) {
-    // Whoever gives up a subscription does not want its content back with the next refresh.
+  if (isSubscription(reference) && !isUnsubscribed(index_, resource)) {
+    // Whoever gives up a subscription does not want its content back with the next refresh. One that is over
+    // may begin again.
     if (!index_.automaticDisabled) index_.automaticDisabled.emplace();
     switchedOff = index_.automaticDisabled->insert(resource.scopeKey()).second;
   }

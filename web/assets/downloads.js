@@ -93,9 +93,9 @@ function reader(resource) {
 /** Why a copy is here that nobody saved by itself. */
 const followed = "subscription:";
 const keepers = [["case:", "Saved with its case"], [followed, "Followed, and saved"]];
-/** What may go from here: what is still followed would only come again. */
+/** What may go from here: what is still followed would only come again. What is no longer goes with the first. */
 const removable = ({ references, subscribed }) =>
-  references.filter((each) => each === byItself || (each.startsWith(followed) && !subscribed));
+  references.filter((each) => each === byItself || (each.startsWith(followed) && !subscribed)).slice(0, 1);
 /** What is here for its case alone stands there. */
 const standsAlone = ({ references }) => references.some((each) => each === byItself || each.startsWith(followed));
 

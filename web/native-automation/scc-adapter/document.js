@@ -4,12 +4,12 @@ import { wording } from "./wording.js";
 import { isProse, isRaised, raise, tidy } from "./text.js";
 import { citationsIn, DATE, withoutCitations } from "./citations.js";
 import { factsOf, ownPart, partiesIn } from "./facts.js";
-import { leadsToName } from "./doubt.js";
+import { factsIn, isCourt, leadsToName } from "./doubt.js";
 import { joinParties, lastParty, saysSomething } from "./cause-title.js";
 import { blocksOf } from "./blocks.js";
 import { enterSection, isSentence, QUOTATIONS, rankOf } from "./sections.js";
 import { numbered, numberOf, numbersGoOn } from "./numbers.js";
-import { isOfCase, isSignature, withoutNotices } from "./ending.js";
+import { isLinked, isOfCase, isSignature, withoutNotices } from "./ending.js";
 import { markStrangers } from "./strangers.js";
 
 const OPENS_QUOTATION = /^["“‘'«]/;
@@ -87,9 +87,9 @@ const isSaid = ({ text }) => isProse(text) && isSentence(text);
 function openingFilter(blocks, parties) {
   const lastLong = blocks.findLastIndex(isLong);
   return (index) => {
-    const said = blocks.slice(index, index + 3);
-    return index > parties && said.length > 2 && said.every(isSaid) &&
-      (index + 2 <= lastLong || said.filter(isOfCase).length > 1);
+    const end = blocks.findIndex((each, place) => place >= index && !isSaid(each));
+    const said = blocks.slice(index, end < 0 ? blocks.length : end);
+    return index > parties && said.length > 2 && (index + 2 <= lastLong || said.filter(isOfCase).length > 1);
   };
 }
 
@@ -137,8 +137,11 @@ function isFigure({ text, block }) {
   return /\d$/.test(text) && cells.filter(Boolean).length > 1 && !cells.slice(cell.cellIndex + 1).some(isSentence);
 }
 
-/** Takes a document apart: what its top says, then its paragraphs, each with the section it belongs to. */
-function partsOf(blocks, isFootnote, filter = openingFilter) {
+/**
+ * Takes a document apart: what its top says, then its paragraphs, each with the section it belongs to. With `hasMenu` the
+ * names of sections above them, such as "Cited by", count for nothing.
+ */
+function partsOf(blocks, isFootnote, filter, hasMenu) {
   const top = [];
   const paragraphs = [];
   const open = [];  // The sections, the outermost first.
@@ -161,8 +164,9 @@ function partsOf(blocks, isFootnote, filter = openingFilter) {
     const { text, block } = each;
     const row = block.closest("tr, li");
     const below = blocks.slice(index + 1, index + 5).filter((later) => !between.has(later)).map((later) => later.text);
-    const isName =
-      enterSection({ ...each, below, above }, open, (rank) => numbersGoOn(paragraphs, blocks.slice(index + 1), rank));
+    const isInMenu = hasMenu && !top.some(isCited);
+    const isName = enterSection({ ...each, below, above, isInMenu }, open, (rank) =>
+      numbersGoOn(paragraphs, blocks.slice(index + 1), rank));
     const isBeginning = !paragraphs.length && open.at(-1)?.section === "judgment";
     if (isBeginning && index - 1 > parties && isSummary(above)) paragraphs.push({ ...above, kind: "headnote" });
     if (isName) {
@@ -239,10 +243,14 @@ function withHeadnotes(paragraphs) {
 export function readDocument(root) {
   const blocks = blocksOf(root);
   const isFootnote = footnoteFilter(root, blocks);
-  const found = partsOf(blocks, isFootnote);
   // A site's notice below a judge's name is no judgement, and neither is a list of other cases.
-  const isFound = found.paragraphs.some((each) => each.kind !== "other" && isOfCase(each));
-  const { top, paragraphs } = isFound ? found : partsOf(blocks, isFootnote, orderFilter);
+  const isFound = (parts) => parts.paragraphs.some((each) => each.kind !== "other" && isOfCase(each));
+  const isWhole = (parts) => isFound(parts) && parts.top.some(isCited);
+  const first = partsOf(blocks, isFootnote, openingFilter, false);
+  // Else it may be a short order, or the names of sections may stand in a menu.
+  const others = isWhole(first) ? [] : [[openingFilter, true], [orderFilter, false], [orderFilter, true]];
+  const ways = [first, ...others.map((way) => partsOf(blocks, isFootnote, ...way))];
+  const { top, paragraphs } = ways.find(isWhole) ?? ways.find(isFound) ?? ways.at(-1);
   const read = markStrangers(numbered(withoutNotices(paragraphs))).filter(({ kind }) => kind !== "other");
   return { ...describe(joinParties(top), paragraphs), top: top.map(({ text }) => text), paragraphs: read };
 }
@@ -262,7 +270,10 @@ function describe(top, paragraphs) {
   // What follows the title tells more than what stands above it, such as a menu.
   const at = top.indexOf(title);
   const above = at > 0 ? [{ ...title, text: "" }, ...top.slice(0, at)] : [];
-  const facts = factsOf([...top.slice(at + 1), ...above], title?.text ?? "");
+  // Further up, a menu can name other courts.
+  const courts = above.filter((line) => !isLinked(line)).flatMap((line) =>
+    factsIn(line.text).filter((text) => / /.test(text) && isCourt(text)).map((text) => ({ ...line, text })));
+  const facts = factsOf([...top.slice(at + 1), ...courts.slice(-1), ...above], title?.text ?? "");
   const hasBegun = paragraphs.some(({ kind, isAssumed }) => kind === "judgment" && !isAssumed);
   const isCase = names.length > 0 || Boolean(facts.court && hasBegun);
   return {

@@ -4,6 +4,7 @@ import { wording } from "./wording.js";
 import { sentenceWords, tidy } from "./text.js";
 import { datesIn } from "./citations.js";
 import { cellOf } from "./doubt.js";
+import { runningNumbers } from "./counts.js";
 import { isSentence } from "./sections.js";
 import { apartFrom, ITEM } from "./strangers.js";
 
@@ -26,12 +27,27 @@ const isCourts = (each, place) =>
 function apartFilter(own) {
   let part = own[0].block;
   while (!part.contains(own.at(-1).block)) part = part.parentElement;
+  // On old pages one cell holds all that a court says.
+  const cell = part.closest("td");
+  // Numbered paragraphs can be a list, beside which the court goes on.
+  const list = part.closest("ol, ul");
+  const isBeside = ({ block }) => Boolean(list) && block.parentElement === list.parentElement;
   const isUnlike = apartFrom(own);
-  return (each) => isUnlike(each) && !part.contains(each.block);
+  return (each) => (cell && !cell.contains(each.block)) ||
+    (isUnlike(each) && !part.contains(each.block) && !isBeside(each));
+}
+
+/** The place of a court's last text. Those who comment on a judgement speak of its case, too, but apart from it. */
+function endOf(own) {
+  const running = runningNumbers(own);
+  const sure = own.findLastIndex((each, place) => running.has(each.mark) || (place > 0 && isSignature(each)));
+  if (sure < 0) return own.findLastIndex(isCourts);
+  const isApart = apartFilter(own.slice(0, sure + 1));
+  return own.findLastIndex((each, place) => place <= sure || (isCourts(each, place) && !isApart(each)));
 }
 
 /** Whether most of a text is links. Its part of the page can hold others, with the same words. */
-function isLinked({ text, block }) {
+export function isLinked({ text, block }) {
   const links = [...block.querySelectorAll("a[href]:not([href^='#'])")];
   return links.reduce((rest, link) => rest.replace(tidy(link.textContent), ""), text).length * 2 < text.length;
 }
@@ -57,13 +73,13 @@ function doubtfulIn(below, isSigned) {
  */
 export function withoutNotices(paragraphs) {
   const own = paragraphs.filter(({ kind, isNote }) => kind === "judgment" && !isNote);
-  const last = own.findLastIndex(isCourts);
+  const last = endOf(own);
   if (last < 0) return paragraphs;
   const isApart = apartFilter(own.slice(0, last + 1));
   const isSites = (each) => wording.bySite.test(each.text) ||
     (!isSentence(each.text) && (isApart(each) || isLinked(each)));
   const gone = new Set(own.slice(last + 1).filter(isSites));
-  const below = own.slice(last + 1).filter((each) => !gone.has(each) && !isInTable(each));
+  const below = own.slice(last + 1).filter((each) => !gone.has(each) && (isApart(each) || !isInTable(each)));
   const near = below.filter((each) => !isApart(each));
   const unsure = new Set([...below.filter(isApart), ...doubtfulIn(near, isSignature(own[last]))]);
   return paragraphs.filter((each) => !gone.has(each))

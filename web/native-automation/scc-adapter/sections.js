@@ -25,6 +25,13 @@ export function isSentence(text) {
   return /\p{Ll}{2} ?[.:?]$/u.test(said) || (isProse(text) && /[.?]$/.test(said));
 }
 
+/** Whether a line is one of several links, as in a menu above the document. */
+function isInMenu({ block }) {
+  const isLink = (part) => [...part?.querySelectorAll("a[href]") ?? []].some((link) =>
+    tidy(link.textContent) === tidy(part.textContent));
+  return isLink(block) && [block.previousElementSibling, block.nextElementSibling].some(isLink);
+}
+
 /** The section that a text begins, if it is the name of one. */
 function sectionNamed(each, current) {
   const line = each.text.replace(/[\s:.–—-]+$/, "");
@@ -99,7 +106,9 @@ export function enterSection(each, open, numbersGoOn) {
     open.push({ section: "judgment", isAssumed: !known && namesSpeaker(each.text, each.below) });
     return false;
   }
-  const section = sectionNamed(each, current);
+  const named = sectionNamed(each, current);
+  const isEntry = each.isInMenu || (!current && isInMenu(each));
+  const section = isEntry && named !== "judgment" && !rank ? "" : named;
   const isOwn = () => numbersGoOn(rank) || discussesExhibits(each) || opensLetter(each);
   if (section === "other" && current === "judgment" && isOwn()) return false;
   const ends = (known) => {

@@ -239,7 +239,7 @@ export const wording = {
     // Not that "of the trial court"
     /^(the )?(judge?ment|order|opinion)s? of (?!the \w+ (court|judge)).{0,60}\b(delivered|pronounced) by\b/,
     // "1918. March 15. The judgment of their Lordships was delivered by", "The following judgments were read."
-    new RegExp("^([^.]{1,12}\\. ){0,2}the (following )?judge?ments? (of \\w+ (\\w+ )?)?(was |were )?" +
+    new RegExp("^([^.]{1,12}\\. ){0,3}the (following )?judge?ments? (of \\w+ (\\w+ )?)?(was |were )?" +
       "(delivered|pronounced|read)( by\\b|\\W*$)"),
     /^the (judge?ment|opinion) of (the (court|(full )?bench)|their lordships) (is|was) as follows\W*$/,
     /^the following questions? (was|were|is|are) referred\b/,
