@@ -17,6 +17,9 @@ DETAILS = """<p><b>{citation}</b></p>
 <p class="~about">{about}</p>
 <p>{excerpt}</p>"""
 
+MENU = """<ul class="~tree"><li><a href="/Members/Search.aspx">Cited By</a></li>
+<li><a href="/Members/Search.aspx">Supreme Court</a></li></ul>"""
+
 DOCUMENT = """<article class="~judgment">
 <h1>{title}</h1>
 <dl>{facts}</dl>
@@ -73,8 +76,8 @@ def excerpt(document, terms):
 
 
 def view(document, terms, tools):
-    """A whole document, with the buttons that stand above it."""
-    tools = f'<div class="~tools">{tools}</div>'
+    """A whole document, with the menu and the buttons that stand above it."""
+    tools = f'{MENU}<div class="~tools">{tools}</div>'
     if document.page:
         return f'{tools}<article class="~judgment">{document.page}</article>'
     facts = {"Citation": document.citation, "Court": document.court, "Case number": document.case_number,

@@ -501,6 +501,14 @@ SURROUNDINGS = (
     ("a short order below which only a name stands", """
 <p>Notice of motion.</p><p>Mr. Malik accepts notice for the owner of the usufruct.</p><p>(H. VIRDI)</p><p>JUDGE</p>""",
      ("", "Mr. Malik accepts notice for the owner of the usufruct.")),
+    ("a short order with neither numbers nor a heading", """
+<p>The tenant asks to keep the usufruct for a year.</p><p>The trees were planted late and bear no fruit yet.</p>
+<p>The well had been dry for most of the summer.</p><p>Learned counsel for the respondent has no objection to it.</p>
+<p>The application is allowed, and there is no order as to costs.</p>""",
+     ("", "The tenant asks to keep the usufruct for a year.")),
+    ("comments below a signed judgement", f"""
+<div>{numbered("Leave granted.", "The usufruct ends with the lease.")}<p>(A. RAO, J.)</p></div>
+<ul><li><b>Lalit</b><p>I think that the appellant has lost the usufruct for good.</p></ul>""", HELD),
     ("an element for each line, as on converted pages", """
 <p>JUDGMENT</p><p>1. The usufruct of the orchard was let</p><p>with the land for as many years as the</p>
 <p>owner might live.</p><p>2. The tenant paid for it each year and</p><p>was never told that he had to leave the</p>

@@ -30,7 +30,7 @@ SCCBrowser::SCCBrowser(Collaborators with)
               .openOutside = with_.openOutside,
               .showMainWindow = with_.showMainWindow,
               .controls = [this] { return controls_.rows(); },
-              .shown =
+              .tellOfRuns =
                   [this](const auto& account) {
                     spawn([&runs = with_.runs, account]() -> Task<> {
                       co_await runs.refreshBrowserStatus(account);

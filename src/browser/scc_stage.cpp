@@ -37,7 +37,7 @@ void SCCStage::show(const OfflineAccount& account, bool activate) {
   // The site may have closed the last one.
   if (with_.state.tabs.all().empty()) openTab("/");
   activate ? comeForward() : window_->showBehind();
-  with_.shown(account);
+  with_.tellOfRuns(account);
 }
 
 void SCCStage::comeForward() {
@@ -114,11 +114,12 @@ void SCCStage::sayOf(const std::string& words, std::string text) {
 void SCCStage::showActivity(std::string title) {
   const bool isOver = title.empty();
   change([&](auto& texts) {
+    // The status line has told the remark already, and says more by now.
     texts.runs = {.queue = std::move(texts.runs.queue),
                   .title = std::move(title),
                   .remark = std::move(texts.runs.remark)};
   });
-  if (isOver && account_) with_.shown(*account_);
+  if (isOver && account_) with_.tellOfRuns(*account_);
 }
 
 void SCCStage::offerCancelDownload(std::function<void()> cancel) {

@@ -39,8 +39,8 @@ class SCCStage final : public SCCWorkflowWindow {
     std::function<void(const std::string& url)> openOutside;
     std::function<void()> showMainWindow;
     std::function<Row()> controls;
-    /// The window is there for the account, perhaps as a new one.
-    std::function<void(const OfflineAccount& account)> shown;
+    /// Has the window tell of the account's research runs as they are now.
+    std::function<void(const OfflineAccount& account)> tellOfRuns;
     /// Another account wants the window.
     std::function<void()> reset;
     std::function<void(const SCCTabs::Tab& tab)> arrived;

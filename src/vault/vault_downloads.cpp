@@ -15,7 +15,7 @@ std::string stagingOf(const OfflineAccount& account, const std::string& jobId) {
 std::optional<bool> subscribedIn(const OfflineIndex& index, const SavedResource& saved,
                                  std::optional<bool> earlier) {
   if (!hasSubscription(saved)) return earlier;
-  return !index.subscriptionKeys || index.subscriptionKeys->contains(saved.manifest.resource.scopeKey());
+  return !isUnsubscribed(index, saved.manifest.resource);
 }
 
 /// What the index will say of a finished download; it takes over who kept the earlier revision.

@@ -38,6 +38,11 @@ TEST(WebRoute, LeavesLostConnections) {
     const auto session = Ref<WebKitNetworkSession>::adopt(webkit_network_session_new_ephemeral());
     WebRoute{.proxy = proxy}.applyTo(session.get());
     const auto view = makeWebView("network-session", session.get());
+    // The library connects ahead of a request, and can leave that connection unused.
+    const auto accept = [&] {
+      do server.accept();
+      while (!server.awaitBytes());
+    };
     const auto answer = [&] {
       server.awaitBytes();
       (void)server.receive();
@@ -47,7 +52,7 @@ TEST(WebRoute, LeavesLostConnections) {
       runUntil([&] { return !webkit_web_view_is_loading(view.get()); });
     };
     webkit_web_view_load_uri(view.get(), page.c_str());
-    server.accept();
+    accept();
     answer();
 
     webkit_web_view_reload(view.get());
@@ -58,7 +63,7 @@ TEST(WebRoute, LeavesLostConnections) {
     runReady();
     awaitSettings(session.get());
     webkit_web_view_reload(view.get());
-    server.accept();
+    accept();
     answer();
   }
 }

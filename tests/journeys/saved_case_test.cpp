@@ -97,11 +97,20 @@ TEST_F(SavedCase, StandsBesideWhatIsFollowed) {
     click("Downloads");
   };
   const std::string matter = "Appeal 112 of 2026";
+  const auto keepers = [&] { return given("list")["resources"][0]["references"].size(); };
   follow(true);
   waitUntil(matter, "Followed, and saved on ");
   follow(false);
   clickAt(matter, "Remove");
   waitUntil(matter, "Not saved");
+  follow(true);
+  waitUntil(matter, "Followed, and saved on ");
+  clickAt(matter, "Save");
+  runUntil([&] { return keepers() == 2; });
+  follow(false);
+  clickAt(matter, "Remove");
+  waitUntil(matter, "Not saved");
+  EXPECT_EQ(inPage(page(), "return document.querySelector('p.status').innerText"), "");
 }
 
 TEST_F(SavedCase, IsReadWithoutANetwork) {

@@ -40,9 +40,10 @@ class HandFedServer {
         Ref<GIOStream>::adopt(G_IO_STREAM(g_socket_connection_factory_create_connection(socket_.get())));
     if (certificate_) greet();
   }
-  /// For clients that need the main loop before they say something.
-  void awaitBytes() const {
+  /// For clients that need the main loop before they say something. Whether they did, rather than leave.
+  bool awaitBytes() const {
     runUntil([this] { return g_socket_condition_check(socket_.get(), G_IO_IN) != 0; });
+    return g_socket_get_available_bytes(socket_.get()) > 0;
   }
   /// The next bytes of the client.
   std::string hear() const {

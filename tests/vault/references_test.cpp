@@ -153,6 +153,9 @@ TEST_F(VaultReferences, ASubscriptionThatIsOverKeepsNothingFromWhoeverLetsGo) {
   vault->removeGroup("g", account());
   EXPECT_EQ(saved(), "J2 subscription:1; J3 conversation:C; ");
   EXPECT_TRUE(vault->isAutomatic(judgment("J1")));
+  save(judgment("J5"), "text", "subscription:1");
+  remove("subscription:1", judgment("J5"));
+  EXPECT_TRUE(vault->isAutomatic(judgment("J5"))) << "it may begin again";
 }
 
 TEST_F(VaultReferences, AGroupLetsGoOfAllItsMembers) {

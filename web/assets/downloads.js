@@ -93,9 +93,9 @@ function reader(resource) {
 /** Why a copy is here that nobody saved by itself. */
 const followed = "subscription:";
 const keepers = [["case:", "Saved with its case"], [followed, "Followed, and saved"]];
-/** What may go from here: what is still followed would only come again. What is no longer goes with the first. */
+/** What "Remove" takes off. What is still followed would only come again, and what is no longer goes with any other. */
 const removable = ({ references, subscribed }) =>
-  references.filter((each) => each === byItself || (each.startsWith(followed) && !subscribed)).slice(0, 1);
+  references.find((each) => each === byItself || (each.startsWith(followed) && !subscribed));
 /** What is here for its case alone stands there. */
 const standsAlone = ({ references }) => references.some((each) => each === byItself || each.startsWith(followed));
 
@@ -114,9 +114,7 @@ function documentLine(saved, resource, ofCase = false) {
   };
   const remove = async () => {
     try {
-      for (const reference of removable(saved.copy(resource))) {
-        await offline("removeReference", { resource, reference });
-      }
+      await offline("removeReference", { resource, reference: removable(saved.copy(resource)) });
     } finally {
       saved.look();
     }
@@ -136,7 +134,7 @@ function documentLine(saved, resource, ofCase = false) {
     if (!copy) {
       return saved.isSaved(resource) ? { text: "Saved", offers: ["Read"] } : { text: "Not saved", offers: ["Save"] };
     }
-    const isKeptAlone = removable(copy).length > 0;
+    const isKeptAlone = Boolean(removable(copy));
     const text = tellCopy(copy, ofCase || isKeptAlone);
     if (told) {
       // Also a copy that the service no longer brings up to date can go.

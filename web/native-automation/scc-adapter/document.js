@@ -86,11 +86,14 @@ const isSaid = ({ text }) => isProse(text) && isSentence(text);
  */
 function openingFilter(blocks, parties) {
   const lastLong = blocks.findLastIndex(isLong);
-  return (index) => {
-    const end = blocks.findIndex((each, place) => place >= index && !isSaid(each));
-    const said = blocks.slice(index, end < 0 ? blocks.length : end);
-    return index > parties && said.length > 2 && (index + 2 <= lastLong || said.filter(isOfCase).length > 1);
-  };
+  // How many sentences stand together from each text on, and how many of them speak of the case.
+  let said = { length: 0, ofCase: 0 };
+  const runs = blocks.toReversed().map((each) => {
+    said = isSaid(each) ? { length: said.length + 1, ofCase: said.ofCase + isOfCase(each) } : { length: 0, ofCase: 0 };
+    return said;
+  }).toReversed();
+  return (index) =>
+    index > parties && runs[index].length > 2 && (index + 2 <= lastLong || runs[index].ofCase > 1);
 }
 
 /** The same for short orders: with the first sentence, if a judge signs or speaks of the case from there on. */
@@ -138,11 +141,12 @@ function isFigure({ text, block }) {
 }
 
 /**
- * Takes a document apart: what its top says, then its paragraphs, each with the section it belongs to. With `hasMenu` the
- * names of sections above them, such as "Cited by", count for nothing.
+ * Takes a document apart: what its top says, then its paragraphs, each with the section it belongs to. `filter` finds
+ * where they can begin. With `hasMenu`, names such as "Cited by" open no section above the citation.
  */
 function partsOf(blocks, isFootnote, filter, hasMenu) {
   const top = [];
+  let hasCitation = false;  // At the top
   const paragraphs = [];
   const open = [];  // The sections, the outermost first.
   const quotations = openQuotations(blocks);
@@ -150,7 +154,7 @@ function partsOf(blocks, isFootnote, filter, hasMenu) {
   let beside = null;
   const parties = lastParty(blocks);
   // An excerpt can stand above the citation.
-  const isAbove = (index) => !top.some(isCited) && blocks.slice(index + 1, index + 9).some(isCited);
+  const isAbove = (index) => !hasCitation && blocks.slice(index + 1, index + 9).some(isCited);
   const between = new Set(blocks.filter(isBetween));
   // A first paragraph can be short, and without a number.
   const isFirst = ({ text }) => isSentence(text) && paragraphs.at(-1)?.text !== text;
@@ -164,9 +168,9 @@ function partsOf(blocks, isFootnote, filter, hasMenu) {
     const { text, block } = each;
     const row = block.closest("tr, li");
     const below = blocks.slice(index + 1, index + 5).filter((later) => !between.has(later)).map((later) => later.text);
-    const isInMenu = hasMenu && !top.some(isCited);
-    const isName = enterSection({ ...each, below, above, isInMenu }, open, (rank) =>
-      numbersGoOn(paragraphs, blocks.slice(index + 1), rank));
+    const isMenu = hasMenu && !hasCitation;
+    const isName = enterSection({ ...each, below, above, isMenu }, open,
+      (rank) => numbersGoOn(paragraphs, blocks.slice(index + 1), rank));
     const isBeginning = !paragraphs.length && open.at(-1)?.section === "judgment";
     if (isBeginning && index - 1 > parties && isSummary(above)) paragraphs.push({ ...above, kind: "headnote" });
     if (isName) {
@@ -203,7 +207,11 @@ function partsOf(blocks, isFootnote, filter, hasMenu) {
         // "12" can also be the number of a page, "12." can't.
         const whole = label && /\D$/.test(label.text) ? `${label.text} ${text}` : text;
         paragraphs.push({ kind, text: whole, block, mark, isAssumed, isNote: isFootnote(each) });
-      } else if (!isTooLong) top.push(...linesOfTop(each));
+      } else if (!isTooLong) {
+        const lines = linesOfTop(each);
+        top.push(...lines);
+        hasCitation ||= lines.some(isCited);
+      }
     }
     if (!isNumber(each)) above = each;
   }
@@ -240,20 +248,28 @@ function withHeadnotes(paragraphs) {
   return paragraphs.map((each) => (assumed.includes(each) ? { ...each, kind: "headnote" } : each));
 }
 
+/** How a page is read until a judgement with its citation is found: it can have a menu, and hold a short order. */
+const WAYS = [[openingFilter, false], [openingFilter, true], [orderFilter, false], [orderFilter, true]];
+
 export function readDocument(root) {
   const blocks = blocksOf(root);
   const isFootnote = footnoteFilter(root, blocks);
   // A site's notice below a judge's name is no judgement, and neither is a list of other cases.
   const isFound = (parts) => parts.paragraphs.some((each) => each.kind !== "other" && isOfCase(each));
   const isWhole = (parts) => isFound(parts) && parts.top.some(isCited);
-  const first = partsOf(blocks, isFootnote, openingFilter, false);
-  // Else it may be a short order, or the names of sections may stand in a menu.
-  const others = isWhole(first) ? [] : [[openingFilter, true], [orderFilter, false], [orderFilter, true]];
-  const ways = [first, ...others.map((way) => partsOf(blocks, isFootnote, ...way))];
-  const { top, paragraphs } = ways.find(isWhole) ?? ways.find(isFound) ?? ways.at(-1);
+  const readings = [];
+  for (const [filter, hasMenu] of WAYS) {
+    readings.push(partsOf(blocks, isFootnote, filter, hasMenu));
+    if (isWhole(readings.at(-1))) break;
+  }
+  const { top, paragraphs } = readings.find(isWhole) ?? readings.find(isFound) ?? readings.at(-1);
   const read = markStrangers(numbered(withoutNotices(paragraphs))).filter(({ kind }) => kind !== "other");
   return { ...describe(joinParties(top), paragraphs), top: top.map(({ text }) => text), paragraphs: read };
 }
+
+/** The last court that these lines name in full, and not as a link: further up, a menu can name others. */
+const nearestCourt = (lines) => lines.filter((line) => !isLinked(line)).flatMap((line) =>
+  factsIn(line.text).filter((text) => text.includes(" ") && isCourt(text)).map((text) => ({ ...line, text }))).slice(-1);
 
 function describe(top, paragraphs) {
   // "(Before V. Rao, J.)" names the bench.
@@ -270,10 +286,7 @@ function describe(top, paragraphs) {
   // What follows the title tells more than what stands above it, such as a menu.
   const at = top.indexOf(title);
   const above = at > 0 ? [{ ...title, text: "" }, ...top.slice(0, at)] : [];
-  // Further up, a menu can name other courts.
-  const courts = above.filter((line) => !isLinked(line)).flatMap((line) =>
-    factsIn(line.text).filter((text) => / /.test(text) && isCourt(text)).map((text) => ({ ...line, text })));
-  const facts = factsOf([...top.slice(at + 1), ...courts.slice(-1), ...above], title?.text ?? "");
+  const facts = factsOf([...top.slice(at + 1), ...nearestCourt(above), ...above], title?.text ?? "");
   const hasBegun = paragraphs.some(({ kind, isAssumed }) => kind === "judgment" && !isAssumed);
   const isCase = names.length > 0 || Boolean(facts.court && hasBegun);
   return {

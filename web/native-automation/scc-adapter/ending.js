@@ -31,7 +31,7 @@ function apartFilter(own) {
   const cell = part.closest("td");
   // Numbered paragraphs can be a list, beside which the court goes on.
   const list = part.closest("ol, ul");
-  const isBeside = ({ block }) => Boolean(list) && block.parentElement === list.parentElement;
+  const isBeside = ({ block }) => block.parentElement === list?.parentElement;
   const isUnlike = apartFrom(own);
   return (each) => (cell && !cell.contains(each.block)) ||
     (isUnlike(each) && !part.contains(each.block) && !isBeside(each));
@@ -79,8 +79,8 @@ export function withoutNotices(paragraphs) {
   const isSites = (each) => wording.bySite.test(each.text) ||
     (!isSentence(each.text) && (isApart(each) || isLinked(each)));
   const gone = new Set(own.slice(last + 1).filter(isSites));
-  const below = own.slice(last + 1).filter((each) => !gone.has(each) && (isApart(each) || !isInTable(each)));
-  const near = below.filter((each) => !isApart(each));
+  const below = own.slice(last + 1).filter((each) => !gone.has(each));
+  const near = below.filter((each) => !isApart(each) && !isInTable(each));
   const unsure = new Set([...below.filter(isApart), ...doubtfulIn(near, isSignature(own[last]))]);
   return paragraphs.filter((each) => !gone.has(each))
     .map((each) => (unsure.has(each) ? { ...each, isUnsure: true } : each));

@@ -27,8 +27,8 @@ export function isSentence(text) {
 
 /** Whether a line is one of several links, as in a menu above the document. */
 function isInMenu({ block }) {
-  const isLink = (part) => [...part?.querySelectorAll("a[href]") ?? []].some((link) =>
-    tidy(link.textContent) === tidy(part.textContent));
+  const isLink = (part) =>
+    [...part?.querySelectorAll("a[href]") ?? []].some((link) => tidy(link.textContent) === tidy(part.textContent));
   return isLink(block) && [block.previousElementSibling, block.nextElementSibling].some(isLink);
 }
 
@@ -107,8 +107,9 @@ export function enterSection(each, open, numbersGoOn) {
     return false;
   }
   const named = sectionNamed(each, current);
-  const isEntry = each.isInMenu || (!current && isInMenu(each));
-  const section = isEntry && named !== "judgment" && !rank ? "" : named;
+  // Above a document, "Cited by" can only lead there.
+  const isEntry = named !== "judgment" && !rank && (each.isMenu || (!current && isInMenu(each)));
+  const section = isEntry ? "" : named;
   const isOwn = () => numbersGoOn(rank) || discussesExhibits(each) || opensLetter(each);
   if (section === "other" && current === "judgment" && isOwn()) return false;
   const ends = (known) => {
