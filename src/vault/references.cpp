@@ -100,8 +100,10 @@ bool isUnsubscribed(const OfflineIndex& index, const ContentResource& resource) 
   return index.subscriptionKeys && !index.subscriptionKeys->contains(resource.scopeKey());
 }
 
-bool hasSubscription(const SavedResource& saved) {
-  return std::ranges::any_of(saved.references, isSubscription);
+void noteSubscribed(const OfflineIndex& index, SavedResource& saved) {
+  if (std::ranges::any_of(saved.references, isSubscription)) {
+    saved.subscribed = !isUnsubscribed(index, saved.manifest.resource);
+  }
 }
 
 bool isActive(const OfflineJob& job) {

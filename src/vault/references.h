@@ -18,8 +18,8 @@ inline constexpr auto kStopped = "The app stopped before this download completed
 bool isSubscription(const std::string& reference);
 /// Whether nobody follows it any more, as far as is known.
 bool isUnsubscribed(const OfflineIndex& index, const ContentResource& resource);
-/// Whether a subscription is among those that keep it.
-bool hasSubscription(const SavedResource& saved);
+/// Notes in what a subscription keeps whether somebody still follows it.
+void noteSubscribed(const OfflineIndex& index, SavedResource& saved);
 /// Queued or downloading.
 bool isActive(const OfflineJob& job);
 /// Paused for want of room, or interrupted: it is tried again in a time of its own.

@@ -11,13 +11,6 @@ std::string stagingOf(const OfflineAccount& account, const std::string& jobId) {
   return "staging/" + account.generation + "/" + jobId;
 }
 
-/// Whether a subscription still covers the resource; `earlier` for one that no subscription keeps.
-std::optional<bool> subscribedIn(const OfflineIndex& index, const SavedResource& saved,
-                                 std::optional<bool> earlier) {
-  if (!hasSubscription(saved)) return earlier;
-  return !isUnsubscribed(index, saved.manifest.resource);
-}
-
 /// What the index will say of a finished download; it takes over who kept the earlier revision.
 SavedResource savedFrom(const OfflineIndex& index, const OfflineJob& job, const ContentManifest& manifest) {
   const auto entry = index.resources.find(manifest.resource.storageKey());
@@ -25,7 +18,8 @@ SavedResource savedFrom(const OfflineIndex& index, const OfflineJob& job, const 
   SavedResource saved{.manifest = manifest.withoutInlineBodies(), .references = earlier.references};
   if (!job.cached) saved.references.merge(referencesOf(job));
   saved.cached = job.cached && saved.references.empty();
-  saved.subscribed = subscribedIn(index, saved, earlier.subscribed);
+  saved.subscribed = earlier.subscribed;
+  noteSubscribed(index, saved);
   return saved;
 }
 
@@ -55,6 +49,7 @@ std::optional<OfflineVault::Staging> OfflineVault::beginDownload(const OfflineJo
   if (saved != index_.resources.end() && isCurrent(saved->second, manifest)) {
     if (!stored.cached) {
       for (const auto& reference : referencesOf(stored)) velmor::addReference(saved->second, reference);
+      noteSubscribed(index_, saved->second);
     }
     saved->second.savedAt = clock_.date();
     change(stored, {.state = OfflineJob::State::complete}, saved->second.savedAt);

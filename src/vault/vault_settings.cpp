@@ -100,9 +100,7 @@ void OfflineVault::updateSubscriptions(const std::vector<ContentResource>& subsc
   OfflineIndex before = index_;
   auto& keys = index_.subscriptionKeys.emplace();
   for (const ContentResource& resource : subscribed) keys.insert(resource.scopeKey());
-  for (auto& [key, saved] : index_.resources) {
-    if (hasSubscription(saved)) saved.subscribed = keys.contains(saved.manifest.resource.scopeKey());
-  }
+  for (auto& [key, saved] : index_.resources) noteSubscribed(index_, saved);
   saveOrRestore(std::move(before));
 }
 

@@ -40,12 +40,22 @@ class SavedCase : public Journey {
   void waitUntil(const std::string& title, const std::string& state) const {
     runUntil([&] { return stateOf(title).starts_with(state); });
   }
-  void clickAt(const std::string& title, const std::string& button) const {
-    const auto found = "[..." + line(title) + "?.querySelectorAll('button') ?? []].find((each) => " +
-                       "!each.hidden && each.innerText === '" + button + "')";
+  static std::string buttonAt(const std::string& title, const std::string& label) {
+    return "[..." + line(title) +
+           "?.querySelectorAll('button') ?? []].find((each) => !each.hidden && each.innerText === '" + label +
+           "')";
+  }
+  void clickAt(const std::string& title, const std::string& label) const {
     // What is tried again by itself can take the button away at any moment.
-    const auto press = "const button = " + found + "; button?.click(); return Boolean(button)";
+    const auto press =
+        "const button = " + buttonAt(title, label) + "; button?.click(); return Boolean(button)";
     runUntil([&] { return inPage(page(), press) == "true"; });
+  }
+  /// Again and again, as long as the button is there.
+  void hammerAt(const std::string& title, const std::string& label) const {
+    clickAt(title, label);
+    inPage(page(), "for (let button; button = " + buttonAt(title, label) +
+                       ";) { button.click(); await new Promise((done) => setTimeout(done, 50)); }");
   }
 
   void agree() const { inPage(page(), "document.querySelector('dialog button:last-child').click()"); }
@@ -91,26 +101,33 @@ print(*sorted(f"{name}-{kind} {digest(name, kind)}\n" for name, kind in files), 
 }  // namespace
 
 TEST_F(SavedCase, StandsBesideWhatIsFollowed) {
-  const auto follow = [&](bool followed) {
-    sandbox.ask("POST", "/subscriptions", {{"document", "court_case:112-2026"}, {"followed", followed}});
+  const auto follow = [&](const std::string& document, bool followed) {
+    sandbox.ask("POST", "/subscriptions", {{"document", document}, {"followed", followed}});
     given("synchronizeSubscriptions");
     click("Downloads");
   };
   const std::string matter = "Appeal 112 of 2026";
-  const auto keepers = [&] { return given("list")["resources"][0]["references"].size(); };
-  follow(true);
-  waitUntil(matter, "Followed, and saved on ");
-  follow(false);
-  clickAt(matter, "Remove");
-  waitUntil(matter, "Not saved");
-  follow(true);
-  waitUntil(matter, "Followed, and saved on ");
-  clickAt(matter, "Save");
-  runUntil([&] { return keepers() == 2; });
-  follow(false);
-  clickAt(matter, "Remove");
-  waitUntil(matter, "Not saved");
-  EXPECT_EQ(inPage(page(), "return document.querySelector('p.status').innerText"), "");
+  for (int time = 0; time < 2; ++time) {
+    follow("court_case:112-2026", true);
+    waitUntil(matter, "Followed, and saved on ");
+    follow("court_case:112-2026", false);
+    clickAt(matter, "Remove");
+    waitUntil(matter, "Not saved");
+  }
+
+  const auto isKeptTwice = [&] { return given("list")["resources"][0]["references"].size() == 2; };
+  clickAt(kLease, "Save");
+  waitUntil(kLease, "Saved on ");
+  follow("lease", true);
+  runUntil(isKeptTwice);
+  clickAt(kLease, "Remove");
+  waitUntil(kLease, "Followed, and saved on ");
+  clickAt(kLease, "Save");
+  runUntil(isKeptTwice);
+  follow("lease", false);
+  hammerAt(kLease, "Remove");
+  waitUntil(kLease, "Not saved");
+  EXPECT_EQ(inPage(page(), "return document.body.innerText.includes('not saved on this device')"), "false");
 }
 
 TEST_F(SavedCase, IsReadWithoutANetwork) {

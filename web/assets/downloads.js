@@ -112,13 +112,8 @@ function documentLine(saved, resource, ofCase = false) {
     await offline("save", { resource: latest, reference: byItself });
     saved.look();  // No event tells of a download that waits.
   };
-  const remove = async () => {
-    try {
-      await offline("removeReference", { resource, reference: removable(saved.copy(resource)) });
-    } finally {
-      saved.look();
-    }
-  };
+  const remove = () =>
+    offline("removeReference", { resource, reference: removable(saved.copy(resource)) }).finally(() => saved.look());
   const alone = { Save: save, "Save again": save, Remove: remove };
   const { row, show } = line(resource.title, {
     Read: read,

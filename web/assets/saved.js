@@ -43,9 +43,9 @@ export class Saved {
     call("Network", "getStatus").then(setConnected, changed);
   }
 
-  /** Reads everything again soon. */
+  /** Reads everything again soon, and tells when that is done. */
   look() {
-    this.#nextLook ??= setTimeout(async () => {
+    this.#nextLook ??= new Promise((done) => setTimeout(async () => {
       this.#nextLook = undefined;
       try {
         await this.#read();
@@ -53,9 +53,11 @@ export class Saved {
       } catch (failure) {
         this.#changed(failure);
       }
+      done();
       // No event tells when the documents of a case are found.
       if (this.status.groups.some((group) => group.discovering)) this.look();
-    }, this.#pause);
+    }, this.#pause));
+    return this.#nextLook;
   }
 
   async #read() {
