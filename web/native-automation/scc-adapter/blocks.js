@@ -56,8 +56,9 @@ const isTorn = (last, line) => last?.end !== line.block && isCut(last, line) &&
 function pageFinder(lines) {
   const texts = new Map();
   for (const { text } of lines) texts.set(text, (texts.get(text) ?? 0) + 1);
-  const canBe = ({ text, block }) => tidy(block.closest("td, th")?.textContent ?? "") !== text &&
-    (/^\d{1,4}( ?\/ ?\d{1,4})?$/.test(text) || (texts.get(text) > 1 && !isProse(text)));
+  const canBe = ({ text, block }) =>
+    (/^\d{1,4}( ?\/ ?\d{1,4})?$/.test(text) || (texts.get(text) > 1 && !isProse(text))) &&
+    tidy(block.closest("td, th")?.textContent ?? "") !== text;  // Last, as one cell can hold all
   return (index, last) => {
     const { text, block } = lines[index];
     if (!canBe(lines[index])) return false;

@@ -27,8 +27,10 @@ export function isSentence(text) {
 
 /** Whether a line is one of several links, as in a menu above the document. */
 function isInMenu({ block }) {
-  const isLink = (part) =>
-    [...part?.querySelectorAll("a[href]") ?? []].some((link) => tidy(link.textContent) === tidy(part.textContent));
+  const isLink = (part) => {
+    const text = tidy(part?.textContent ?? "");  // Perhaps of the whole document
+    return [...part?.querySelectorAll("a[href]") ?? []].some((link) => tidy(link.textContent) === text);
+  };
   return isLink(block) && [block.previousElementSibling, block.nextElementSibling].some(isLink);
 }
 
@@ -108,7 +110,7 @@ export function enterSection(each, open, numbersGoOn) {
   }
   const named = sectionNamed(each, current);
   // Above a document, "Cited by" can only lead there.
-  const isEntry = named !== "judgment" && !rank && (each.isMenu || (!current && isInMenu(each)));
+  const isEntry = named && named !== "judgment" && !rank && (each.isMenu || (!current && isInMenu(each)));
   const section = isEntry ? "" : named;
   const isOwn = () => numbersGoOn(rank) || discussesExhibits(each) || opensLetter(each);
   if (section === "other" && current === "judgment" && isOwn()) return false;
