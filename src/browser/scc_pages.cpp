@@ -99,8 +99,14 @@ void SCCPages::ensureReplyPage(const Sent& sent) const {
 bool SCCPages::mayMoveTo(const Url& address, const std::string& command) const {
   const auto path = address.path().value_or("");
   if (command == "SCC_TRIGGER_PDF") return state_.awaitsPDF() && path == scc_pages::kPrintView;
-  if (command == "SCC_RUN_KEYWORD_SEARCH") return path == scc_pages::kResults;
-  return (command == "SCC_LOGIN" || command == "SCC_CLOSE_PREVIOUS_SESSION") && path.starts_with("/Members");
+  // Sites note in the address what narrows and orders the results.
+  const bool isOfResults = command == "SCC_RUN_KEYWORD_SEARCH" || command == "SCC_SEARCH_WITHIN_RESULTS" ||
+                           command == "SCC_APPLY_FACETS" || command == "SCC_APPLY_SORT" ||
+                           command == "SCC_LOAD_MORE_RESULTS";
+  if (isOfResults) return path == scc_pages::kResults;
+  // The form can stand outside the members' pages, and ask for the password on a page after that for the
+  // name.
+  return command == "SCC_LOGIN" || (command == "SCC_CLOSE_PREVIOUS_SESSION" && path.starts_with("/Members"));
 }
 
 bool SCCPages::mayOpen(const SCCTabs::Tab& popup, const std::string& command) const {

@@ -7,6 +7,7 @@
 #include "core/auth_failure.h"
 #include "core/desktop_failure.h"
 #include "core/desktop_policy.h"
+#include "research/record_fields.h"
 #include "research/vocabulary.h"
 
 namespace velmor {
@@ -81,25 +82,31 @@ Task<> SCCSignIn::logIn(SCCCredentials login, SCCHolder holder) {
   sent_ = ownerId;
   with_.window.say("Signing in to SCC…");
   const Json credentials{{"username", login.username}, {"password", login.password}};
+  const auto reply = co_await with_.pages.send("SCC_LOGIN", {{"credentials", credentials}}, holder);
+  if (!optionalFlag(reply, "again").value_or(false)) co_return;
+  // The page after it asks for the password.
+  co_await with_.clock.sleep(kBetweenLooks);
+  co_await awaitPage(holder);
   co_await with_.pages.send("SCC_LOGIN", {{"credentials", credentials}}, holder);
 }
 
 /// The first page may have failed to come, and an error page says nothing of the session: both would stay,
-/// because nobody else loads another one.
+/// because nobody else loads another one. A home page can have no more than a link to the form, which stands
+/// in place of what members see.
 Task<SCCSessionState> SCCSignIn::stateOfSite(SCCHolder holder) {
   const auto tab = with_.state.tabs.active();
   if (tab && !tab->isLoading() && !hasPage(*tab)) tab->load(scc_pages::addressOf("/"));
   co_await awaitPage(holder);
   auto state = co_await stateOfPage(holder);
-  if (state != SCCSessionState::unknown) co_return state;
+  if (state != SCCSessionState::unknown && state != SCCSessionState::anonymous) co_return state;
 
-  with_.state.tabs.active()->load(scc_pages::addressOf("/"));
+  with_.state.tabs.active()->load(scc_pages::addressOf(scc_pages::kSearch));
   co_await awaitPage(holder);
   const auto end = with_.clock.now() + kLongestPuzzle;
-  while (state == SCCSessionState::unknown && with_.clock.now() < end) {
+  do {
     co_await with_.clock.sleep(kBetweenLooks);
     state = co_await stateOfPage(holder);
-  }
+  } while (state == SCCSessionState::unknown && with_.clock.now() < end);
   if (state == SCCSessionState::unknown) ensureNoErrorPage();
   co_return state;
 }

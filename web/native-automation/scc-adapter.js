@@ -11,7 +11,8 @@ import { openStoredSource, readCitationResult } from "./scc-adapter/judgement.js
 import { extractVerifiedResults } from "./scc-adapter/findings.js";
 import { confirmTruePrint, progress, triggerPdf } from "./scc-adapter/pdf.js";
 import { closePreviousSession, login, steadySignInState } from "./scc-adapter/sign-in.js";
-import { findByCitation, runKeywordSearch, searchWithinResults } from "./scc-adapter/search.js";
+import { findByCitation } from "./scc-adapter/find-by-citation.js";
+import { runKeywordSearch, searchWithinResults } from "./scc-adapter/search.js";
 
 const commands = {
   SCC_GET_AUTH_STATE: steadySignInState,

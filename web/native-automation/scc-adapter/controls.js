@@ -1,5 +1,6 @@
 // Finds buttons, fields and choices as a person does, and uses them.
 
+import { wording } from "./wording.js";
 import { shown, textOf, tidy } from "./text.js";
 
 /** What a control is called, for those who see it and those who hear it. */
@@ -13,7 +14,20 @@ export function nameOf(element) {
     return [...(element.labels ?? [])].map(textOf).join(" ");
   };
   return tidy(spoken?.map(textOf).join(" ") || element.getAttribute("aria-label") || written() ||
-    element.placeholder || element.alt || element.title || (isField ? textBefore(element) : ""));
+    element.placeholder || element.alt || element.title || (isField ? textBeside(element) : ""));
+}
+
+/** What belongs to a field that has no label of its own: behind a box to tick, before any other. */
+const textBeside = (field) => (field.matches("[type=radio], [type=checkbox]") && textBehind(field)) || textBefore(field);
+
+/** The words right behind a field, up to the next. */
+function textBehind(field) {
+  for (let next = field.nextSibling; next && !next.querySelector?.("input") && next.localName !== "input"; next = next.nextSibling) {
+    const text = tidy(next.textContent);
+    if (text) return text;
+  }
+  const cell = field.closest("td");
+  return cell && !tidy(cell.textContent) ? tidy(cell.nextElementSibling?.textContent ?? "") : "";
 }
 
 /** The words just before a field that has no label of its own, as in the cell to its left. */
@@ -68,16 +82,29 @@ export function controlNamed(patterns, root = document) {
   return null;
 }
 
-/** The button that sends a field: the nearest around it, and rather one that follows. */
-export function buttonFor(field, pattern) {
-  const follows = (button) => field.compareDocumentPosition(button) & Node.DOCUMENT_POSITION_FOLLOWING;
-  let found = null;
-  for (let around = field.parentElement; around && !(found && follows(found)); around = around.parentElement) {
-    const buttons = all("button, input[type=submit], input[type=image], [role=button]", around)
-      .filter((button) => isEnabled(button) && pattern.test(nameOf(button)));
-    found = buttons.find(follows) ?? found ?? buttons[0];
+export const follows = (one, other) =>
+  Boolean(one.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING);
+
+/** The nearest control below a field of whose name this holds, at most in this part of the page. */
+export function controlBelow(field, holds, root = field.form) {
+  const controls = all(PRESSED).filter((control) => follows(field, control) && holds(nameOf(control), control));
+  for (let part = field.parentElement; part && controls.length; part = part === root ? null : part.parentElement) {
+    const found = controls.find((control) => part.contains(control));
+    if (found) return found;
   }
-  return found;
+  return null;
+}
+
+const SENDS = "button:not([type=button], [type=reset]), input[type=submit], input[type=image]";
+
+/** What sends a field: the nearest control below it that says so, or else one in its form that leads nowhere else. */
+export function buttonFor(field, pattern) {
+  const isOwn = (name) => !wording.leadsElsewhere.test(name);
+  const says = (name) => pattern.test(name) && isOwn(name);
+  const isButton = (name, control) => isOwn(name) && !control.matches("a[href]:not([href^='#'], [href^='javascript'], [onclick])");
+  return controlBelow(field, says) ?? controlBelow(field, (name, control) => isOwn(name) && control.matches(SENDS)) ??
+    controlBelow(field, isButton) ?? controlBelow(field, says, null) ??
+    all(PRESSED, field.form ?? document).find((control) => says(nameOf(control))) ?? null;
 }
 
 export const fields = () => all("input, textarea").filter((field) =>
@@ -88,6 +115,7 @@ export function fill(field, value) {
   field.focus();
   field.value = value;
   field.dispatchEvent(new InputEvent("input", { bubbles: true, inputType: "insertText", data: String(value) }));
+  field.dispatchEvent(new KeyboardEvent("keyup", { bubbles: true }));
   field.dispatchEvent(new Event("change", { bubbles: true }));
 }
 
@@ -104,7 +132,7 @@ export function turn(choice, on = true) {
 }
 
 export const CHOICES = "option, input[type=radio], input[type=checkbox], [role=radio], [role=checkbox], " +
-  "[role=option], [role=tab], [role=menuitemradio], button[aria-pressed]";
+  "[role=option], [role=switch], [role=tab], [role=menuitemradio], button[aria-pressed]";
 export const choiceName = (choice) => choice.matches("option") ? tidy(choice.text) : nameOf(choice);
 
 /** A choice may be folded away: it counts all the same. */

@@ -2,8 +2,8 @@
 
 import { wording } from "./wording.js";
 import { isProse, isRaised, raise, tidy } from "./text.js";
-import { citationsIn, DATE, withoutCitations } from "./citations.js";
-import { factsOf, ownPart, partiesIn } from "./facts.js";
+import { citationsIn, DATE, datesIn, withoutCitations } from "./citations.js";
+import { factsOf, leadsToAnother, ownPart, partiesIn } from "./facts.js";
 import { factsIn, isCourt, leadsToName } from "./doubt.js";
 import { joinParties, lastParty, saysSomething } from "./cause-title.js";
 import { blocksOf } from "./blocks.js";
@@ -131,6 +131,10 @@ const linesOfTop = (part) =>
 const isSummary = ({ text }) =>
   wording.catchwords.test(text) || (text.includes(". ") && text.split(". ").every(isProse));
 
+/** Whether a line tells of the case itself, where no citation stands yet, or without one. */
+const isFact = ({ text }, hasCitation) => isCourt(text) || (!isProse(text) &&
+  (citationsIn(text).length ? !hasCitation : wording.parties.test(text) || datesIn(text).length > 0));
+
 const isNumber = ({ text }) => /^(\d{1,4}[.)]?|\[\d{1,4}\])$/.test(text);
 
 /** Whether a number is a figure in a table, rather than the number of a paragraph to its right. */
@@ -142,9 +146,9 @@ function isFigure({ text, block }) {
 
 /**
  * Takes a document apart: what its top says, then its paragraphs, each with the section it belongs to. `filter` finds
- * where they can begin. With `hasMenu`, names such as "Cited by" open no section above the citation.
+ * where they can begin.
  */
-function partsOf(blocks, isFootnote, filter, hasMenu) {
+function partsOf(blocks, isFootnote, filter) {
   const top = [];
   let hasCitation = false;  // At the top
   const paragraphs = [];
@@ -168,8 +172,15 @@ function partsOf(blocks, isFootnote, filter, hasMenu) {
     const { text, block } = each;
     const row = block.closest("tr, li");
     const below = blocks.slice(index + 1, index + 5).filter((later) => !between.has(later)).map((later) => later.text);
-    const isMenu = hasMenu && !hasCitation;
-    const isName = enterSection({ ...each, below, above, isMenu }, open,
+    // A name such as "Cited by" opens no section where the page goes on to tell of the case.
+    const isMenu = () => {
+      const next = blocks.slice(index + 1).find((later) => isProse(later.text) || isFact(later, hasCitation));
+      return !paragraphs.length && Boolean(next) && isFact(next, hasCitation);
+    };
+    // A page can be called "Judgment" above all that it tells of the case.
+    const isTitle = () => !hasCitation && !paragraphs.length &&
+      isCited(blocks.slice(index + 1).find((later) => isSaid(later) || isCited(later)) ?? each);
+    const isName = enterSection({ ...each, below, above, isMenu, isTitle }, open,
       (rank) => numbersGoOn(paragraphs, blocks.slice(index + 1), rank));
     const isBeginning = !paragraphs.length && open.at(-1)?.section === "judgment";
     if (isBeginning && index - 1 > parties && isSummary(above)) paragraphs.push({ ...above, kind: "headnote" });
@@ -248,8 +259,8 @@ function withHeadnotes(paragraphs) {
   return paragraphs.map((each) => (assumed.includes(each) ? { ...each, kind: "headnote" } : each));
 }
 
-/** How a page is read until a judgement with its citation is found: it can have a menu, and hold a short order. */
-const WAYS = [[openingFilter, false], [openingFilter, true], [orderFilter, false], [orderFilter, true]];
+/** How a page is read until a judgement with its citation is found: it can hold a short order. */
+const WAYS = [openingFilter, orderFilter];
 
 export function readDocument(root) {
   const blocks = blocksOf(root);
@@ -258,13 +269,20 @@ export function readDocument(root) {
   const isFound = (parts) => parts.paragraphs.some((each) => each.kind !== "other" && isOfCase(each));
   const isWhole = (parts) => isFound(parts) && parts.top.some(isCited);
   const readings = [];
-  for (const [filter, hasMenu] of WAYS) {
-    readings.push(partsOf(blocks, isFootnote, filter, hasMenu));
+  for (const filter of WAYS) {
+    readings.push(partsOf(blocks, isFootnote, filter));
     if (isWhole(readings.at(-1))) break;
   }
   const { top, paragraphs } = readings.find(isWhole) ?? readings.find(isFound) ?? readings.at(-1);
   const read = markStrangers(numbered(withoutNotices(paragraphs))).filter(({ kind }) => kind !== "other");
-  return { ...describe(joinParties(top), paragraphs), top: top.map(({ text }) => text), paragraphs: read };
+  return { ...describe(withoutTools(joinParties(top)), paragraphs), top: top.map(({ text }) => text), paragraphs: read };
+}
+
+/** Right above the only citation at the top, "Cited by" names a tool of the site rather than another case. */
+function withoutTools(top) {
+  const [cited, ...others] = top.filter(({ text }) => citationsIn(text).length);
+  const above = top[top.indexOf(cited) - 1];
+  return above && !others.length && leadsToAnother(above.text) ? top.filter((line) => line !== above) : top;
 }
 
 /** The last court that these lines name in full, and not as a link: further up, a menu can name others. */

@@ -1,7 +1,7 @@
 // Fetches the documents of a list without leaving it.
 
 import { paths } from "./navigation.js";
-import { pause } from "./waiting.js";
+import { ageOf, pause, until } from "./waiting.js";
 import { readDocument } from "./document.js";
 
 /** What the site answers; its status is 0 without an answer. */
@@ -17,6 +17,23 @@ async function fetchPage(address, seconds) {
   });
   return request;
 }
+
+/** Reads a page that its own scripts write: only a browser sees it. */
+async function readWritten(address) {
+  const frame = document.createElement("iframe");
+  frame.style.cssText = "position: fixed; left: -3000px; width: 1200px; height: 900px";
+  frame.src = address;
+  document.documentElement.append(frame);
+  const length = () => frame.contentDocument?.body?.textContent.length ?? 0;
+  const ageOfText = ageOf(length);
+  await until(() => length() > SHELL && ageOfText() > 500, 10);
+  const body = frame.contentDocument?.body;
+  const read = body && readDocument(body);
+  frame.remove();
+  return read;
+}
+// No judgement is as short.
+const SHELL = 300;
 
 const hasFailed = ({ status }) => !status || status >= 500;
 
@@ -39,7 +56,8 @@ export function documentReader(isInTime) {
     const isFine = answer.status === 200 && new URL(answer.responseURL).origin === location.origin;
     if (!isFine || !fetched?.body) return null;
     if (fetched.querySelector("input[type=password]")) throw new Error("SCC asks for a new sign-in.");
-    const read = readDocument(fetched.body);
-    return (read.title || read.citation) && read.paragraphs.length ? read : null;
+    const isShell = fetched.scripts.length > 0 && fetched.body.textContent.trim().length < SHELL;
+    const read = isShell ? await readWritten(link) : readDocument(fetched.body);
+    return (read?.title || read?.citation) && read.paragraphs.length ? read : null;
   };
 }

@@ -5,7 +5,7 @@ import { failures, remarks } from "./answers.js";
 import { memory } from "./memory.js";
 import { ageOf, until, untilChanged } from "./waiting.js";
 import { HEADINGS, tidy } from "./text.js";
-import { controlNamed, isOn, turn } from "./controls.js";
+import { around, buttonFor, choiceName, controlNamed, isOn, nameOf, turn } from "./controls.js";
 import { isInEntry } from "./entries.js";
 import { moment, renew, results } from "./results.js";
 
@@ -42,6 +42,34 @@ function rowOf(box, boxes) {
   return null;
 }
 
+/** What follows a choice in its line, such as its count. */
+function textAfter(choice) {
+  const line = choice.closest("label, li > *") ?? choice;
+  return tidy(line.nextSibling?.textContent || line.nextElementSibling?.textContent ||
+    line.closest("td")?.nextElementSibling?.textContent || "").split("|")[0];
+}
+
+const isCount = (text) => /^[([\s]*\d[\d,]*[)\]\s]*$/.test(text);
+
+/** Filters that are no boxes to tick: links, lists and radio buttons, at least three with counts together. */
+function countedChoices() {
+  const found = [];
+  for (const choice of document.querySelectorAll("a, option, input[type=radio], [role=option], [role=radio], [role=switch]")) {
+    if (isInEntry(choice) || choice.closest("header, footer, nav")) continue;
+    const name = choiceName(choice);
+    const [, label, countText] = COUNTED.exec(lineOf(isCount(textAfter(choice)) ? `${name} ${textAfter(choice)}` : name)) ?? [];
+    if (label && ![wording.next, wording.more].some((other) => other.test(label))) found.push({ path: [label], countText, box: choice });
+  }
+  return found.filter(({ box }) => {
+    const group = around(box, (part) => found.filter((other) => part.contains(other.box)).length > 2);
+    return group !== document && !group.matches("body, main");
+  });
+}
+
+/** Boxes with the names of courts are filters without a count, too. */
+const courtBoxes = (boxes) => boxes.filter((box) => wording.court.test(nameOf(box)))
+  .map((box) => ({ path: [nameOf(box)], countText: "", box }));
+
 /** The filters, also those in folded branches: the way to each from the root, its count, and what chooses it. */
 export const facets = untilChanged(() => {
   const boxes = [...document.querySelectorAll(
@@ -63,7 +91,7 @@ export const facets = untilChanged(() => {
     }
     found.set(path.join("\n"), { path, countText, box });
   }
-  return [...found.values()];
+  return [found.size && [...found.values()], countedChoices(), courtBoxes(boxes)].find((some) => some.length) ?? [];
 });
 const ageOfFacets = ageOf(() => facets().map(({ path }) => path.join("\n")).join("\n\n"));
 
@@ -73,8 +101,9 @@ export async function awaitFacets(seconds = 30, failure = failures.pageState) {
   return until(() => ageOfFacets() > moment() && facets().length && facets(), seconds, failure);
 }
 
+/** Not every site has any. */
 export const readFacets = async () =>
-  ({ facets: (await awaitFacets()).map(({ path, countText }) => ({ path, countText })) });
+  ({ facets: (await awaitFacets(10, null) ?? []).map(({ path, countText }) => ({ path, countText })) });
 
 /** "High Court of Delhi" and "Delhi High Court" are one name. */
 const pathKey = (path) => path.map((name) =>
@@ -95,8 +124,10 @@ export async function applyFacets({ facetPaths }) {
     if (!box && on) {
       missing.push(`SCC does not offer the filter ${path.join(" › ")}.`);
     } else if (box && isOn(box) !== on) {
+      const list = box.closest("select");
       if (apply()) turn(box, on);
-      else await renew(() => turn(box, on));
+      // A list can have a button of its own.
+      else if (!(await renew(() => turn(box, on), Boolean(list)))) await renew(() => buttonFor(list, wording.apply)?.click());
     }
   }
   const button = apply();

@@ -31,7 +31,8 @@ const OPPOSITES = {
 export async function applySort({ sortOrder }) {
   if (!(await results()).length) return {};
   const [, subject, direction] = /^(.*?)(Asc|Desc|Oldest|Latest|Smallest|Largest)?$/.exec(sortOrder);
-  const press = (choice) => renew(() => (choice.matches(CHOICES) ? turn(choice) : choice.click()));
+  // Nothing happens where the results have that order already.
+  const press = (choice) => renew(() => (choice.matches(CHOICES) ? turn(choice) : choice.click()), true);
   const find = (...patterns) =>
     sortChoices().find((choice) => patterns.every((pattern) => pattern?.test(choiceName(choice))));
   const pick = async (choice) => {
@@ -53,5 +54,6 @@ export async function applySort({ sortOrder }) {
   await until(() => find(order), 2);
   const exact = direction ? find(order, wording.directions[direction]) : find(order);
   const done = exact ? await pick(exact) : (await pick(find(order))) && (await pickDirection());
-  return remarks(done ? [] : [`SCC does not offer the order ${sortOrder}.`]);
+  // A site that knows no other order says nothing of relevance.
+  return remarks(done || (subject === "relevance" && !find(order)) ? [] : [`SCC does not offer the order ${sortOrder}.`]);
 }

@@ -11,7 +11,7 @@ import {
 import { citationKey, citationsIn, keysOf } from "./citations.js";
 import { agrees, expectation } from "./identity.js";
 import { awaitDocument } from "./judgement.js";
-import { hasNoCitation } from "./search.js";
+import { hasNoCitation } from "./find-by-citation.js";
 
 export async function triggerPdf(source) {
   const expected = expectation(source);

@@ -4,10 +4,10 @@ import { wording } from "./wording.js";
 import { failures, limits, remarks } from "./answers.js";
 import { ageOf, until, untilChanged } from "./waiting.js";
 import { isAt, paths } from "./navigation.js";
-import { linesOf, MARGIN, pageLines, textOf } from "./text.js";
+import { isProse, linesOf, MARGIN, pageLines, textOf } from "./text.js";
 import { all, controlNamed, isEnabled, nameOf, PRESSED } from "./controls.js";
 import { citationKey, citationsIn } from "./citations.js";
-import { factsOf } from "./facts.js";
+import { factsOf, partiesIn } from "./facts.js";
 import { hasLine, tellsOfMoreThan, tellsOfNone, tellsOfSome } from "./amounts.js";
 import { entries, entryRows, isInEntry } from "./entries.js";
 import { linesIn } from "./rows.js";
@@ -80,17 +80,19 @@ export const hasAnswered = (start) => performance.getEntriesByType("resource").s
  * Presses what makes the site list its results anew, and waits for them. The new list can be the old one: then the
  * end of a request, or new rows with the old texts, tell that it has come.
  */
-export async function renew(press) {
+export async function renew(press, mayStay = false) {
   performance.setResourceTimingBufferSize(10_000);
   const start = performance.now();
   const before = listed();
   const [row] = entryRows();
   press();
   const isNew = () => listed() !== before || !row?.isConnected;
-  await until(() => hasAnswered(start) || isNew(), 30, failures.results);
+  const isAnswered = await until(() => hasAnswered(start) || isNew(), mayStay ? 5 : 30, mayStay ? null : failures.results);
+  if (!isAnswered) return false;
   // The request can have been for something else, such as a count of clicks.
   await until(isNew, 5);
   await until(isSteady, 30, failures.results);
+  return true;
 }
 
 /** Stands below the results. Filters can have one of their own on either side. */
@@ -146,18 +148,25 @@ function siteAddress(link) {
   return address?.origin === location.origin ? address.href : "";
 }
 
+/** The parties, also where only "View" opens the judgement. */
+function titleOf(title, row) {
+  const named = [nameOf(title), ...linesIn(row).map(({ text }) => text)].find((text) => wording.parties.test(text) && !isProse(text));
+  return wording.parties.test(nameOf(title)) || !named ? nameOf(title) : partiesIn(named);
+}
+
 /** The results as they are listed, with what opens each. */
 export async function readResults() {
   const found = await results();
   const links = found.map(({ title }) => siteAddress(title));
   const ids = idsIn(links);
   return found.map(({ row, title, list }, index) => {
-    const facts = factsOf(linesBeside(title, row), nameOf(title), title.href);
+    const name = titleOf(title, row);
+    const facts = factsOf(linesBeside(title, row), name, title.href);
     const marked = Object.values(title.dataset).find((value) => /\d/.test(value));
     const doi = facts.documentId || ids[index] || marked || citationKey(facts.citation || (facts.doubtful[0] ?? ""));
     // Without an element of its own, a row can end with the court of the next one: the judgement knows its own.
     const court = row.length > 1 ? "" : facts.court;
-    const entry = { title: nameOf(title), link: links[index], rank: index + 1, open: title, list };
+    const entry = { title: name, link: links[index], rank: index + 1, open: title, list };
     return { ...facts, ...entry, court, doi };
   });
 }

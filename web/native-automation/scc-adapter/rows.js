@@ -113,8 +113,11 @@ function rowElements(parts) {
   const single = parts.filter((each) => !lists.has(each));
   for (const each of single) for (let up = each; up; up = up.parentElement) inside.set(up, (inside.get(up) ?? 0) + 1);
   const isAlone = (part) => inside.get(part) === 1;
+  // On old pages a row can hold the whole list, beside a column with filters.
+  const isOneOfSeveral = (row) => isAlone(row) || [...row.parentElement.children].some((other) =>
+    other !== row && other.tagName === row.tagName && inside.has(other));
   return new Map(single.map((part) => {
-    const row = part.closest(ROWS);
+    const [row] = [part.closest(ROWS)].filter((each) => each && isOneOfSeveral(each));
     // Beside others like it, it reaches as far as it is alone.
     let most = row ?? part;
     while (isAlone(most.parentElement)) most = most.parentElement;

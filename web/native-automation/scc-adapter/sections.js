@@ -110,7 +110,8 @@ export function enterSection(each, open, numbersGoOn) {
   }
   const named = sectionNamed(each, current);
   // Above a document, "Cited by" can only lead there.
-  const isEntry = named && named !== "judgment" && !rank && (each.isMenu || (!current && isInMenu(each)));
+  const isEntry = named === "judgment" ? each.isTitle()
+    : named && !rank && (each.isMenu() || (!current && isInMenu(each)));
   const section = isEntry ? "" : named;
   const isOwn = () => numbersGoOn(rank) || discussesExhibits(each) || opensLetter(each);
   if (section === "other" && current === "judgment" && isOwn()) return false;

@@ -5,57 +5,90 @@ const any = (...patterns) => new RegExp(patterns.map(({ source }) => source).joi
 
 export const wording = {
   // Signing in
-  signIn: /^(member |user )?(sign|log) ?(in|on)( now| here)?$/i,
+  signIn: /^((member|user|subscriber|individual|reader|my) )?(sign|log) ?(in|on)( now| here)?$/i,
   signOut: /^((sign|log)( me)? ?(out|off)|exit)$/i,
   sendLogin: any(
-    /^(member |user )?(sign|log) ?(in|on)\b(?!.*\b(with|using|via|by)\b)/,
+    /^(member |user )?(sign|log) ?(in|on)\b(?!.*\b(with|using|via|by)\b(?!.*password))/,
     /^(submit|continue|enter|go|proceed)$/),
   otherWayIn:
     /^(?!.*(one[- ]?time|\botp|forgot|reset|change|send)).*(password|user ?name|\bmember\b|(another|other) way)/i,
   userName: /user|e-?mail|login|member|name/i,
+  newPassword: /\b(new|choose|create|confirm|repeat|re-?(type|enter))\b/i,
+  registers: /\b(register|sign ?up|join|subscribe|create|get started)\b/i,
+  sendsName: /^(next|continue|proceed)\b/i,
+  leadsElsewhere: new RegExp("\\b(forgot(ten)?|reset|clear|cancel|back|show password|hide|help|trouble|otp|passkey|register|sign ?up|join|" +
+    "subscribe|create|new|save|advanced|browse|select|choose|calendar|voice|speak|history|tips|google|microsoft|apple|institution\\w*|home|terms|privacy|not you)\\b|\\?", "i"),
   staySignedIn: /(keep|stay|remain).*(signed|logged) ?in|remember me/i,
+  signsIn: /\b(sign|log)(ging|ing)? ?(in|on)\b/i,
+  // What ordinary login pages only warn of, and questions that lead to help
+  warns: /\b(if|after (?!too|several|repeated)|when|once|otherwise|will|may|might|never|beware|always|trouble|forgot(ten)?)\b|\?\W*$/i,
   rejected: any(
-    /(invalid|incorrect|wrong|unknown|rejected|(not|n't) (recogni[sz]e|know|accept)).{0,60}(user ?name|password|login)/,
-    /(user ?name|password|login|credentials).{0,60}(invalid|incorrect|wrong|unknown|rejected|failed)/,
-    /(user ?name|password|login|credentials).{0,60}not (recogni[sz]ed|correct|match|accepted|valid)/,
-    // Not what "will be locked"
-    /\b(account|login|user ?(name|id))\b.{0,60}(?<! be )\b(locked|blocked|suspended|disabled)\b/,
-    /(?<! be )\b(locked|blocked)\b.{0,40}\b(account|login|user ?(name|id))\b/,
-    /\b(account|user( ?(name|id))?)\b.{0,40}(?<! be )\b(deactivated|does(n't| not) exist|not found)\b/,
-    /(too many|exceeded) (\w+ ){0,6}(attempts|tries)\b(?! (will|may|can|could))/,
+    // In either order
+    new RegExp("^(?=.*\\b(user(name)?|password|(log|sign)( you |[- ])?[io]n|logon|pin|credentials?|account|e-?mail|(customer|library) id|member|" +
+      "details|authentication)\\b)" +
+      "(?=.*(\\b(invalid|incorrect|wrong|bad|unknown|unrecogni[sz]ed|rejected|failed|failure|unsuccessful|mismatch|denied|" +
+      "locked|blocked|suspended|disabled|deactivated)|" +
+      "(\\b(not|cannot|unable to|no)|n['’]t)\\b.{0,40}\\b(successful|right|correct|valid|verified|match|find|found|recogni[sz]ed?|know|accept(ed)?|" +
+      "exist|registered|(log|sign) (you )?in))\\b)"),
+    /^(please )?(enter|provide|check) .{0,20}\b(valid|correct|your) (user|password|log ?in|e-?mail|credentials)/,
+    /(too many|exceeded) (\w+ ){0,6}(attempts|tries)\b/,
     /\b(attempts|tries) (have been |were )?(exceeded|exhausted)\b/),
   code: any(
     /one[- ]?time|\botp\b/,
-    // Not "Code of Criminal Procedure" or "Code / Act"
-    /^code\b(?! ?[/&]| (of|or|and|section)\b)/,
-    /\b(pass|verification|security|authentication|authenticator|login)[- ]?code\b/),
+    // "Enter the 6-digit code", but not "Code of Criminal Procedure" or "Code / Act"
+    /^((please )?(enter|type|provide) )?((the|your) )?(\d[- ]digit )?(code|token)\b(?! ?[/&]| (of|or|and|section)\b)/,
+    new RegExp("\\b(pass|verification|security|authentication|authenticator|login|access|confirmation|activation|backup|" +
+      "sms|two[- ]factor)[- ]?(code|pin)\\b")),
+  // Above a field that stands alone
+  asksForCode: any(
+    /\b(codes?|otp|pin|passcode|token)\b.{0,80}\b(sent|texted|e-?mailed|sms|phone|mobile|e-?mail|app|generat\w+|resend)\b|\btext message\b/,
+    new RegExp("\\b(sent|texted|e-?mailed|resend|enter|type|backup|single-use|temporary|verification|access|\\d[- ]digit)\\b.{0,80}" +
+      "\\b(codes?|otp|pin|passcode|token)\\b")),
   captcha: any(
     /^(re|h)?captcha\b|\b(enter|type|solve|complete|tick|pass)\b.{0,30}captcha\b/,
     /\b(type|enter)\b.{0,20}\b(characters|letters|digits|text)\b.{0,10}\b(you see|shown|displayed)\b/,
     /\bnot a robot\b|\byou('re| are) (a )?human\b/,
     /\b(characters|letters|digits|numbers|words?|text|code)\b.{0,40}\b(in|on|from) the (image|picture)\b/),
-  codeReceiver: /^(enter |your |registered )*(mobile|phone|e-?mail|user)/i,
+  codeReceiver: /^(enter |your |registered )*(mobile|phone|e-?mail|user)(?!( \w+)? (otp|code|pin)\b)/i,
   secondFactor: /(two|2|second|multi)[- ]?(factor|step)|\b[2m]fa\b|authenticator/i,
   remembered: /\bnot you\b|\bcontinue as\b|\b(another|different) account\b|\bremember(s|ed)\b/i,
   otherSession: any(
-    /(already|still|currently) (signed|logged) ?in\b(?! as\b)/,
-    /(signed|logged) ?in (elsewhere|somewhere|on another|from another)/,
+    /(already|still|currently) (signed|logged) ?[io]n\b(?! as\b)/,
+    /(signed|logged) ?[io]n (elsewhere|somewhere|on another|from another|at another)/,
+    /\b(already|still|currently|another|someone)\b.{0,60}\b(in use|being used|using|active|open|working|occupied|taken)\b/,
+    /\b(in use|being used|active|open|working)\b.{0,60}\b(another|other|different|elsewhere|right now|at the moment|maximum)\b/,
+    /\b(maximum|limit|too many|exceeded|multiple)\b.{0,40}\b(sessions?|devices?|log ?ins?)\b/,
+    /\b(sessions?|devices?|log ?ins?)\b.{0,40}\b(limit|exceeded|reached|not allowed)\b/,
     /(other|another|existing|active) (sign-?in|login)\b/,
     // Not "Previous login: 4 May, 10:15"
     /(previous|earlier) (sign-?in|login)\b(?! ?([:–-]|was|on|at|\d))/,
-    /(other|another|previous|existing|active|earlier) (device|computer|browser)\b/,
+    /(other|another|previous|existing|active|earlier) (device|computer|browser|terminal|workstation)\b/,
     /(other|another|previous|existing|active|earlier) session\b(?! (will|is about to|has|expire[sd]|end(s|ed))\b)/),
   endSession: [
-    /\b(end|close|terminate|stop|disconnect|(log|sign) ?(out|off))\b.*\b(session|device|there|other|previous)/i,
-    /^(yes|continue|proceed|ok|confirm|(sign|log) ?in|use)\b/i,
+    new RegExp("\\b(end|close|terminate|stop|disconnect|remove|reset|release|free|kill|expire|invalidate|" +
+      "(log|sign)( me| them)? ?(out|off))\\b.*\\b(sessions?|devices?|log ?in|there|other|previous|licen[cs]e|seat)", "i"),
+    /^(yes|continue|proceed|ok|confirm|(force )?(sign|log) ?in|use)\b/i,
   ],
+  // On a page that only asks what to do about them
+  sessions: /\b(sessions?|devices?|(log|sign) ?[io]ns?|(logged|signed) ?[io]n|connected|seats?|terminal|workstation)\b/i,
+  declines: /^(cancel|no|not|back|return|close|help|why|go back|contact)\b/i,
 
   // Searching
-  words: /key ?word|search (for|terms?|words?|text)|\bwords\b|query|find/i,
+  words: /key ?word|search (for|terms?|words?|text)|\bwords?\b|\b(free|full) text\b|query|find|looking for/i,
+  // What other boxes of a search are for
+  otherBoxes: new RegExp("\\b(judges?|party|parties|petitioner|respondent|counsel|advocate|acts?|section|citation|author|title|" +
+    "bench|number|no|date|e-?mail|name|page|court|heading|(this )?(web)?site|help)\\b", "i"),
   modes: {
     allWords: /\ball\b.*\b(words|terms)/i,
     phrase: /phrase/i,
     anyWords: /\b(any|some)\b.*\b(words?|terms?)/i,
+    boolean: /boolean|operators|connectors/i,
+  },
+  // The same where they stand side by side
+  shortModes: {
+    allWords: /^\W*(with )?(all|and)\b|\ball appear/i,
+    phrase: /phrase|exact/i,
+    anyWords: /\b(any|or|one or more|at least one|some)\b/i,
     boolean: /boolean|operators|connectors/i,
   },
   synonyms: /synonym|\bstem|word (forms|variations|endings)/i,
@@ -63,7 +96,14 @@ export const wording = {
   from: /\b(from|after|since|start|first)\b/i,
   to: /\b(to|until|till|before|end|last)\b/i,
   search: /^(search|find|go|submit|look up)\b/i,
-  citation: /citation|cite/i,
+  seeks: /^(search|find|look up|key ?words?)\b/i,
+  citation: /citation|cite|reported (at|in)/i,
+  parts: {
+    year: /\b(year|yr)\b/i,
+    volume: /\bvol(ume|s)?\b/i,
+    page: /\b(page|pg|starting)\b/i,
+    report: /\b(report(er|s)?|journal|publication|series)\b/i,
+  },
 
   // Results
   noResults: any(
@@ -119,7 +159,7 @@ export const wording = {
   apply: /^apply\b|^(update|refine|filter)( results)?$/i,
   sort: /^(sort|order|arrange)\b|\b(sort(ed)?|order(ed)?) by\b/i,
   orders: {
-    relevance: /relevan/i,
+    relevance: /relevan|best match/i,
     heading: /title|heading/i,
     partyName: /part(y|ies)/i,
     courtName: /court/i,
