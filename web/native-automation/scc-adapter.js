@@ -10,7 +10,8 @@ import { applySort } from "./scc-adapter/order.js";
 import { openStoredSource, readCitationResult } from "./scc-adapter/judgement.js";
 import { extractVerifiedResults } from "./scc-adapter/findings.js";
 import { confirmTruePrint, progress, triggerPdf } from "./scc-adapter/pdf.js";
-import { closePreviousSession, login, steadySignInState } from "./scc-adapter/sign-in.js";
+import { steadySignInState } from "./scc-adapter/signed-in.js";
+import { closePreviousSession, login } from "./scc-adapter/sign-in.js";
 import { findByCitation } from "./scc-adapter/find-by-citation.js";
 import { runKeywordSearch, searchWithinResults } from "./scc-adapter/search.js";
 

@@ -1,6 +1,7 @@
 // Finds buttons, fields and choices as a person does, and uses them.
 
 import { wording } from "./wording.js";
+import { until } from "./waiting.js";
 import { shown, textOf, tidy } from "./text.js";
 
 /** What a control is called, for those who see it and those who hear it. */
@@ -18,11 +19,13 @@ export function nameOf(element) {
 }
 
 /** What belongs to a field that has no label of its own: behind a box to tick, before any other. */
-const textBeside = (field) => (field.matches("[type=radio], [type=checkbox]") && textBehind(field)) || textBefore(field);
+const textBeside = (field) =>
+  (field.matches("[type=radio], [type=checkbox]") && textBehind(field)) || textBefore(field);
 
-/** The words right behind a field, up to the next. */
+/** The words right behind a field, up to the next one. In a table they can have a cell of their own. */
 function textBehind(field) {
-  for (let next = field.nextSibling; next && !next.querySelector?.("input") && next.localName !== "input"; next = next.nextSibling) {
+  const isField = (node) => node.localName === "input" || node.querySelector?.("input");
+  for (let next = field.nextSibling; next && !isField(next); next = next.nextSibling) {
     const text = tidy(next.textContent);
     if (text) return text;
   }
@@ -85,11 +88,15 @@ export function controlNamed(patterns, root = document) {
 export const follows = (one, other) =>
   Boolean(one.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING);
 
-/** The nearest control below a field of whose name this holds, at most in this part of the page. */
+/** Whether a link leads to another page. */
+export const leadsAway = (control) => control.matches("a[href]:not([href^='#'], [onclick])") &&
+  /^http/.test(control.protocol) && control.pathname !== location.pathname;
+
+/** The nearest control below a field of which this holds, at most in its form. */
 export function controlBelow(field, holds, root = field.form) {
-  const controls = all(PRESSED).filter((control) => follows(field, control) && holds(nameOf(control), control));
-  for (let part = field.parentElement; part && controls.length; part = part === root ? null : part.parentElement) {
-    const found = controls.find((control) => part.contains(control));
+  const controls = all(PRESSED).filter((control) => follows(field, control));
+  for (let part = field.parentElement; part; part = part === root ? null : part.parentElement) {
+    const found = controls.find((control) => part.contains(control) && holds(control, nameOf(control)));
     if (found) return found;
   }
   return null;
@@ -97,19 +104,25 @@ export function controlBelow(field, holds, root = field.form) {
 
 const SENDS = "button:not([type=button], [type=reset]), input[type=submit], input[type=image]";
 
-/** What sends a field: the nearest control below it that says so, or else one in its form that leads nowhere else. */
+/** What sends a field: rather what says so than any other button, and rather below the field than above it. */
 export function buttonFor(field, pattern) {
-  const isOwn = (name) => !wording.leadsElsewhere.test(name);
-  const says = (name) => pattern.test(name) && isOwn(name);
-  const isButton = (name, control) => isOwn(name) && !control.matches("a[href]:not([href^='#'], [href^='javascript'], [onclick])");
-  return controlBelow(field, says) ?? controlBelow(field, (name, control) => isOwn(name) && control.matches(SENDS)) ??
-    controlBelow(field, isButton) ?? controlBelow(field, says, null) ??
-    all(PRESSED, field.form ?? document).find((control) => says(nameOf(control))) ?? null;
+  const canSend = (control, name) => !wording.leavesUnsent.test(name) && !leadsAway(control);
+  const says = (control, name) => pattern.test(name) && canSend(control, name);
+  const sends = (control, name) => control.matches(SENDS) && canSend(control, name);
+  return controlBelow(field, says) ?? controlBelow(field, sends) ?? controlBelow(field, canSend) ??
+    controlBelow(field, says, null) ??
+    all(PRESSED, field.form ?? document).find((control) => says(control, nameOf(control))) ?? null;
 }
 
-export const fields = () => all("input, textarea").filter((field) =>
-  field.matches("textarea, :not([type]), [type=text], [type=search], [type=email], [type=tel], [type=number], " +
-    "[type=password]"));
+/** The same, as soon as it can be pressed: some wait until the field is filled. */
+export const awaitButton = (field, pattern, failure) => until(() => {
+  const button = buttonFor(field, pattern);
+  return button && isEnabled(button) && button;
+}, 2, failure);
+
+const WRITTEN = "textarea, input:is(:not([type]), [type=text], [type=search], [type=email], [type=tel], [type=number], " +
+  "[type=password])";
+export const fields = () => all(WRITTEN);
 
 export function fill(field, value) {
   field.focus();

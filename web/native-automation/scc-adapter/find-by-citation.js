@@ -11,7 +11,7 @@ import {
 } from "./controls.js";
 import { citationKey } from "./citations.js";
 import { hasAnswered, saysNoResults } from "./results.js";
-import { passwordField } from "./sign-in.js";
+import { passwordField } from "./login-form.js";
 
 /** Year, volume, page and report of a citation such as "(2019) 4 SCC 101". */
 function partsOf(citation) {

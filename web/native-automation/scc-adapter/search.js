@@ -5,7 +5,7 @@ import { isAt, leave, paths } from "./navigation.js";
 import { tidy } from "./text.js";
 import { around, buttonFor, choiceName, choicesNamed, fields, fill, groupOf, nameOf, near, ownOnes, turn } from "./controls.js";
 import { renew, results } from "./results.js";
-import { codeField, passwordField } from "./sign-in.js";
+import { codeField, passwordField } from "./login-form.js";
 
 /** Whether a field takes a year: a list of them, or a box for four digits. */
 const takesYear = (field) => field.matches("select")
@@ -66,7 +66,7 @@ function wordsField() {
   const [mode] = Object.keys(wording.modes).map(modeNamed).filter(Boolean);
   const form = around(mode, (part) => written.some((field) => part.contains(field)));
   const typed = written.filter((field) => form.contains(field));
-  const isOther = (field) => wording.otherBoxes.test(nameOf(field));
+  const isOther = (field) => wording.facts.test(nameOf(field));
   const meant = typed.filter((field) => wording.words.test(nameOf(field))).sort((one, other) => isOther(one) - isOther(other));
   const others = ownOnes(typed).filter((field) => buttonFor(field, wording.search));
   return ownOnes(meant)[0] ?? meant[0] ?? others.find((field) => !isOther(field)) ?? others[0];

@@ -3,6 +3,18 @@
 /** One pattern for several; none minds capital letters. */
 const any = (...patterns) => new RegExp(patterns.map(({ source }) => source).join("|"), "i");
 
+/** Any of these words, each perhaps with a pattern in it. */
+const words = (...list) => new RegExp(`\\b(${list.join("|")})\\b`, "i");
+
+/** Both in one text, in either order. */
+const both = (one, other) => new RegExp(`^(?=.*(${one.source}))(?=.*(${other.source}))`, "i");
+
+/** The second at most so many characters behind the first. */
+const soon = (one, most, other) => new RegExp(`(${one.source}).{0,${most}}(${other.source})`, "i");
+
+const code = words("codes?", "otp", "pin", "passcode", "token");
+const session = words("sessions?", "devices?", "log ?ins?");
+
 export const wording = {
   // Signing in
   signIn: /^((member|user|subscriber|individual|reader|my) )?(sign|log) ?(in|on)( now| here)?$/i,
@@ -10,26 +22,37 @@ export const wording = {
   sendLogin: any(
     /^(member |user )?(sign|log) ?(in|on)\b(?!.*\b(with|using|via|by)\b(?!.*password))/,
     /^(submit|continue|enter|go|proceed)$/),
+  // Where the name comes first
+  sendsName: /^(next|continue|proceed)\b/i,
+  // What stands beside a field for something else than to send it
+  leavesUnsent: any(
+    words("forgot(ten)?", "reset", "clear", "cancel", "back", "hide", "show password", "help", "trouble", "save"),
+    words("register", "sign ?up", "join", "subscribe", "create", "new", "otp", "passkey", "not you"),
+    words("google", "microsoft", "apple", "institution\\w*", "home", "terms", "privacy"),
+    words("advanced", "browse", "select", "choose", "calendar", "voice", "speak", "history", "tips"),
+    /\?/),
   otherWayIn:
     /^(?!.*(one[- ]?time|\botp|forgot|reset|change|send)).*(password|user ?name|\bmember\b|(another|other) way)/i,
   userName: /user|e-?mail|login|member|name/i,
-  newPassword: /\b(new|choose|create|confirm|repeat|re-?(type|enter))\b/i,
-  registers: /\b(register|sign ?up|join|subscribe|create|get started)\b/i,
-  sendsName: /^(next|continue|proceed)\b/i,
-  leadsElsewhere: new RegExp("\\b(forgot(ten)?|reset|clear|cancel|back|show password|hide|help|trouble|otp|passkey|register|sign ?up|join|" +
-    "subscribe|create|new|save|advanced|browse|select|choose|calendar|voice|speak|history|tips|google|microsoft|apple|institution\\w*|home|terms|privacy|not you)\\b|\\?", "i"),
+  newPassword: words("new", "choose", "create", "confirm", "repeat", "re-?(type|enter)"),
+  registers: words("register", "sign ?up", "join", "subscribe", "create", "get started"),
   staySignedIn: /(keep|stay|remain).*(signed|logged) ?in|remember me/i,
-  signsIn: /\b(sign|log)(ging|ing)? ?(in|on)\b/i,
-  // What ordinary login pages only warn of, and questions that lead to help
-  warns: /\b(if|after (?!too|several|repeated)|when|once|otherwise|will|may|might|never|beware|always|trouble|forgot(ten)?)\b|\?\W*$/i,
+  signingIn: /\b(sign|log)(ging|ing)? ?(in|on)\b/i,
+  // What pages say to everybody who signs in, and questions that lead to help
+  advice: any(
+    words("if", "when", "once", "after (?!too|several|repeated)", "otherwise", "will", "may", "might", "never", "always"),
+    words("beware", "trouble", "forgot(ten)?"),
+    /\?\W*$/),
   rejected: any(
-    // In either order
-    new RegExp("^(?=.*\\b(user(name)?|password|(log|sign)( you |[- ])?[io]n|logon|pin|credentials?|account|e-?mail|(customer|library) id|member|" +
-      "details|authentication)\\b)" +
-      "(?=.*(\\b(invalid|incorrect|wrong|bad|unknown|unrecogni[sz]ed|rejected|failed|failure|unsuccessful|mismatch|denied|" +
-      "locked|blocked|suspended|disabled|deactivated)|" +
-      "(\\b(not|cannot|unable to|no)|n['’]t)\\b.{0,40}\\b(successful|right|correct|valid|verified|match|find|found|recogni[sz]ed?|know|accept(ed)?|" +
-      "exist|registered|(log|sign) (you )?in))\\b)"),
+    both(
+      words("user(name)?", "password", "(log|sign)( you |[- ])?[io]n", "logon", "pin", "credentials?", "account",
+        "e-?mail", "(customer|library) id", "member", "details", "authentication"),
+      any(
+        words("invalid", "incorrect", "wrong", "bad", "unknown", "unrecogni[sz]ed", "rejected", "failed", "failure",
+          "unsuccessful", "mismatch", "denied", "locked", "blocked", "suspended", "disabled", "deactivated"),
+        soon(/\b(not|cannot|unable to|no)|n['’]t\b/, 40,
+          words("successful", "right", "correct", "valid", "verified", "match", "find", "found", "recogni[sz]ed?", "know",
+            "accept(ed)?", "exist", "registered", "(log|sign) (you )?in")))),
     /^(please )?(enter|provide|check) .{0,20}\b(valid|correct|your) (user|password|log ?in|e-?mail|credentials)/,
     /(too many|exceeded) (\w+ ){0,6}(attempts|tries)\b/,
     /\b(attempts|tries) (have been |were )?(exceeded|exhausted)\b/),
@@ -37,13 +60,14 @@ export const wording = {
     /one[- ]?time|\botp\b/,
     // "Enter the 6-digit code", but not "Code of Criminal Procedure" or "Code / Act"
     /^((please )?(enter|type|provide) )?((the|your) )?(\d[- ]digit )?(code|token)\b(?! ?[/&]| (of|or|and|section)\b)/,
-    new RegExp("\\b(pass|verification|security|authentication|authenticator|login|access|confirmation|activation|backup|" +
-      "sms|two[- ]factor)[- ]?(code|pin)\\b")),
+    words("(pass|verification|security|authentication|authenticator|login)[- ]?(code|pin)",
+      "(access|confirmation|activation|backup|sms|two[- ]factor)[- ]?(code|pin)")),
   // Above a field that stands alone
   asksForCode: any(
-    /\b(codes?|otp|pin|passcode|token)\b.{0,80}\b(sent|texted|e-?mailed|sms|phone|mobile|e-?mail|app|generat\w+|resend)\b|\btext message\b/,
-    new RegExp("\\b(sent|texted|e-?mailed|resend|enter|type|backup|single-use|temporary|verification|access|\\d[- ]digit)\\b.{0,80}" +
-      "\\b(codes?|otp|pin|passcode|token)\\b")),
+    soon(code, 80, words("sent", "texted", "e-?mail(ed)?", "sms", "phone", "mobile", "app", "generat\\w+", "resend")),
+    soon(words("sent", "texted", "e-?mailed", "resend", "enter", "type", "backup", "single-use", "temporary",
+      "verification", "access", "\\d[- ]digit"), 80, code),
+    /\btext message\b/),
   captcha: any(
     /^(re|h)?captcha\b|\b(enter|type|solve|complete|tick|pass)\b.{0,30}captcha\b/,
     /\b(type|enter)\b.{0,20}\b(characters|letters|digits|text)\b.{0,10}\b(you see|shown|displayed)\b/,
@@ -54,30 +78,35 @@ export const wording = {
   remembered: /\bnot you\b|\bcontinue as\b|\b(another|different) account\b|\bremember(s|ed)\b/i,
   otherSession: any(
     /(already|still|currently) (signed|logged) ?[io]n\b(?! as\b)/,
-    /(signed|logged) ?[io]n (elsewhere|somewhere|on another|from another|at another)/,
-    /\b(already|still|currently|another|someone)\b.{0,60}\b(in use|being used|using|active|open|working|occupied|taken)\b/,
-    /\b(in use|being used|active|open|working)\b.{0,60}\b(another|other|different|elsewhere|right now|at the moment|maximum)\b/,
-    /\b(maximum|limit|too many|exceeded|multiple)\b.{0,40}\b(sessions?|devices?|log ?ins?)\b/,
-    /\b(sessions?|devices?|log ?ins?)\b.{0,40}\b(limit|exceeded|reached|not allowed)\b/,
+    /(signed|logged) ?[io]n (elsewhere|somewhere|(on|from|at) another)/,
+    soon(words("already", "still", "currently", "another", "someone"), 60,
+      words("in use", "being used", "using", "active", "open", "working", "occupied", "taken")),
+    soon(words("in use", "being used", "active", "open", "working"), 60,
+      words("another", "other", "different", "elsewhere", "right now", "at the moment", "maximum")),
+    soon(words("maximum", "limit", "too many", "exceeded", "multiple"), 40, session),
+    soon(session, 40, words("limit", "exceeded", "reached", "not allowed")),
     /(other|another|existing|active) (sign-?in|login)\b/,
     // Not "Previous login: 4 May, 10:15"
     /(previous|earlier) (sign-?in|login)\b(?! ?([:–-]|was|on|at|\d))/,
     /(other|another|previous|existing|active|earlier) (device|computer|browser|terminal|workstation)\b/,
     /(other|another|previous|existing|active|earlier) session\b(?! (will|is about to|has|expire[sd]|end(s|ed))\b)/),
   endSession: [
-    new RegExp("\\b(end|close|terminate|stop|disconnect|remove|reset|release|free|kill|expire|invalidate|" +
-      "(log|sign)( me| them)? ?(out|off))\\b.*\\b(sessions?|devices?|log ?in|there|other|previous|licen[cs]e|seat)", "i"),
+    soon(words("end", "close", "terminate", "stop", "disconnect", "remove", "reset", "release", "free", "kill", "expire",
+      "invalidate", "(log|sign)( me| them)? ?(out|off)"), 80,
+    words("sessions?", "devices?", "log ?in", "there", "other", "previous", "licen[cs]e", "seat")),
     /^(yes|continue|proceed|ok|confirm|(force )?(sign|log) ?in|use)\b/i,
   ],
   // On a page that only asks what to do about them
-  sessions: /\b(sessions?|devices?|(log|sign) ?[io]ns?|(logged|signed) ?[io]n|connected|seats?|terminal|workstation)\b/i,
+  sessions: words("sessions?", "devices?", "(log|sign) ?[io]ns?", "(logged|signed) ?[io]n", "connected", "seats?",
+    "terminal", "workstation"),
   declines: /^(cancel|no|not|back|return|close|help|why|go back|contact)\b/i,
 
   // Searching
   words: /key ?word|search (for|terms?|words?|text)|\bwords?\b|\b(free|full) text\b|query|find|looking for/i,
-  // What other boxes of a search are for
-  otherBoxes: new RegExp("\\b(judges?|party|parties|petitioner|respondent|counsel|advocate|acts?|section|citation|author|title|" +
-    "bench|number|no|date|e-?mail|name|page|court|heading|(this )?(web)?site|help)\\b", "i"),
+  // What a search asks for in fields of their own
+  facts: words("judges?", "party", "parties", "petitioner", "respondent", "counsel", "advocate", "author", "name", "bench",
+    "court", "acts?", "section", "citation", "title", "heading", "number", "no", "date", "page", "e-?mail",
+    "(this )?(web)?site", "help"),
   modes: {
     allWords: /\ball\b.*\b(words|terms)/i,
     phrase: /phrase/i,

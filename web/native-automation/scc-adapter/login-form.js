@@ -1,0 +1,58 @@
+// The fields in which a person signs in.
+
+import { wording } from "./wording.js";
+import { MARGIN } from "./text.js";
+import { buttonFor, controlBelow, fields, follows, nameOf, near } from "./controls.js";
+
+/** The password goes to this site or nowhere. */
+export function staysHere(field) {
+  const target = field.form && Element.prototype.getAttribute.call(field.form, "action");
+  return new URL(target || location, document.baseURI).origin === location.origin;
+}
+
+const isForSearch = (field) => field.type === "search" ||
+  [field, buttonFor(field, /./)].some((part) => part && wording.seeks.test(nameOf(part)));
+
+/** Those that neither search the site nor stand in its margin, as for a newsletter. */
+const ownFields = () => fields().filter((field) => !field.closest(MARGIN) && !isForSearch(field));
+
+/** That of the login. Whoever registers types a new one, mostly twice. */
+export function passwordField() {
+  const isNew = (field) => field.autocomplete === "new-password" || wording.newPassword.test(nameOf(field));
+  const registers = (field) => !controlBelow(field, (_, name) => wording.sendLogin.test(name)) &&
+    wording.registers.test(nameOf(controlBelow(field, () => true) ?? field));
+  const passwords = fields().filter((field) =>
+    field.type === "password" && field.tabIndex >= 0 && !wording.code.test(nameOf(field)));
+  const own = passwords.filter((field, place) => {
+    const next = passwords[place + 1];
+    return !isNew(field) && !(next?.form === field.form && isNew(next)) && !registers(field) && staysHere(field);
+  });
+  return own.find((field) => wording.userName.test(nameOf(nameFieldBefore(field) ?? field))) ?? own[0];
+}
+
+/** The field for the name that goes with a password: the last one before it in its form. */
+export function nameFieldBefore(password) {
+  const before = fields().filter((field) => field.type !== "password" && field.form === password.form &&
+    !isForSearch(field) && follows(field, password));
+  return before.findLast((field) => wording.userName.test(nameOf(field))) ?? before.at(-1);
+}
+
+/** The field for the name where a site asks for it first: "Next" follows, or the page speaks of signing in. */
+export const nameField = () => ownFields().find((field) => {
+  const button = wording.userName.test(nameOf(field)) && buttonFor(field, wording.sendsName);
+  return button && (wording.sendsName.test(nameOf(button)) || near(field, wording.signingIn, 400));
+});
+
+/** What only a person can answer. */
+export function codeField() {
+  const named = fields().filter((field) => !isForSearch(field)).find((field) => {
+    const name = nameOf(field);
+    return (wording.code.test(name) && !wording.codeReceiver.test(name)) ||
+      (wording.captcha.test(name) && !field.closest(MARGIN));
+  });
+  if (named || passwordField()) return named;
+  // One field alone, or one for each digit, below what it is for
+  const rest = ownFields();
+  const isAlone = rest.length === 1 || (rest.length > 3 && rest.every(({ maxLength }) => maxLength === 1));
+  return isAlone && near(rest[0], wording.asksForCode, 600) ? rest[0] : undefined;
+}

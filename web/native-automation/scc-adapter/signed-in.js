@@ -1,0 +1,84 @@
+// Tells from a page who is signed in.
+
+import { wording } from "./wording.js";
+import { until } from "./waiting.js";
+import { isAt, isLeaving, paths } from "./navigation.js";
+import { MARGIN, pageLines, tidy } from "./text.js";
+import {
+  all, buttonFor, controlNamed, fields, isEnabled, leadsAway, nameOf, near, ownOnes, PRESSED,
+} from "./controls.js";
+import { isInEntry } from "./entries.js";
+import { isBusy } from "./results.js";
+import { openDocument } from "./judgement.js";
+import { codeField, nameField, passwordField } from "./login-form.js";
+
+const isMembersPage = () => location.pathname.startsWith("/Members");
+
+/** Narrow pages fold the way out into a menu. */
+const canSignOut = () =>
+  [...document.querySelectorAll(PRESSED)].some((control) =>
+    wording.signOut.test(tidy(control.textContent || control.value || control.getAttribute("aria-label") || "")));
+
+export const remembersAccount = () => all(PRESSED).some((control) => {
+  const name = nameOf(control);
+  return wording.remembered.test(name) || (wording.signOut.test(name) && near(control, wording.remembered, 400));
+});
+
+/** The button that ends the session elsewhere, below a sentence that tells of it. */
+export function sessionOffer() {
+  const named = all(PRESSED).filter(isEnabled).map((control) => [control, nameOf(control)]);
+  const password = passwordField();
+  // A login form can stand beside a notice of how many sessions an account has.
+  const isOfLogin = ([control, name]) => Boolean(password) &&
+    (wording.signIn.test(name) || control === buttonFor(password, wording.sendLogin));
+  const [plain, usual] = wording.endSession.map((pattern) => named.filter(([, name]) => pattern.test(name)));
+  const offers = (some, pattern) => some.map(([control]) => control)
+    .find((control) => near(control, pattern, 800) && !isInEntry(control));
+  const asked = offers([...plain, ...usual.filter((each) => !isOfLogin(each))], wording.otherSession);
+  if (asked || !isMembersPage() || canSignOut() || ownOnes(fields()).length) return asked;
+  // A page that has nothing else to say
+  return offers(named.filter(([control, name]) =>
+    control.matches("button, input") && !wording.declines.test(name) && !control.closest(MARGIN)), wording.sessions);
+}
+
+/** What else a page says before anybody is signed in is short. Judgements speak of blocked accounts too. */
+function sentencesOfSite() {
+  const lines = openDocument()?.isJudgement ? [] : pageLines();
+  return lines.filter(({ text, start }) => text.length < 300 && !isInEntry(start))
+    .flatMap(({ text, block }) => text.split(/(?<=[.!?]) /).map((sentence) => ({ text: sentence, block })))
+    .filter(({ text }) => !wording.advice.test(text));
+}
+
+export function signInState() {
+  if (isLeaving() || !document.body) return "unknown";
+  if (sessionOffer()) return "session_conflict";
+  const code = codeField();
+  const otherWay = controlNamed(wording.otherWayIn);
+  const hasForm = passwordField() || remembersAccount() ||
+    (!canSignOut() && ((otherWay && !leadsAway(otherWay)) || (!code && nameField())));
+  const asksToSignIn = hasForm || controlNamed(wording.signIn);
+  if (!code && !asksToSignIn && canSignOut()) return "authenticated";
+
+  const said = sentencesOfSite();
+  const says = (pattern) => said.some(({ text }) => pattern.test(text));
+  const isAsked = code || said.some(({ text, block }) => wording.captcha.test(text) && !block.closest(MARGIN));
+  if (isAsked || !asksToSignIn) {
+    if (says(wording.secondFactor)) return "needs_2fa";
+    if (isAsked) return "needs_otp";
+  }
+  if (says(wording.rejected)) return "invalid_login";
+  if (hasForm || (asksToSignIn && isMembersPage())) return "login_required";
+  if (asksToSignIn) return "anonymous";
+  // Below /Members, whoever is not signed in finds the form in place of what the page is for.
+  const isUseful = fields().length || isAt(paths.document) || isAt(paths.print);
+  return isMembersPage() && isUseful && !isBusy() ? "authenticated" : "unknown";
+}
+
+const arrival = performance.now();
+
+/** A page that has just come can offer to sign in until it knows who is there. */
+export async function steadySignInState() {
+  const offers = () => !passwordField() && ["anonymous", "login_required"].includes(signInState());
+  await until(() => performance.now() - arrival > 3000 || !offers(), 3);
+  return { state: signInState() };
+}
