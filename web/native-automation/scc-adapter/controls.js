@@ -120,8 +120,8 @@ export const awaitButton = (field, pattern, failure) => until(() => {
   return button && isEnabled(button) && button;
 }, 2, failure);
 
-const WRITTEN = "textarea, input:is(:not([type]), [type=text], [type=search], [type=email], [type=tel], [type=number], " +
-  "[type=password])";
+const WRITTEN = "textarea, input:is(:not([type]), [type=text], [type=search], [type=email], [type=tel], " +
+  "[type=number], [type=password])";
 export const fields = () => all(WRITTEN);
 
 export function fill(field, value) {

@@ -4,6 +4,9 @@ import { paths } from "./navigation.js";
 import { ageOf, pause, until } from "./waiting.js";
 import { readDocument } from "./document.js";
 
+/** No page with a judgement has as few characters. */
+const LEAST = 300;
+
 /** What the site answers; its status is 0 without an answer. */
 async function fetchPage(address, seconds) {
   // Unlike `fetch`, this knows in which encoding a page is written.
@@ -26,15 +29,12 @@ async function readWritten(address) {
   document.documentElement.append(frame);
   const length = () => frame.contentDocument?.body?.textContent.length ?? 0;
   const ageOfText = ageOf(length);
-  await until(() => length() > SHELL && ageOfText() > 500, 10);
+  await until(() => length() > LEAST && ageOfText() > 500, 10);
   const body = frame.contentDocument?.body;
   const read = body && readDocument(body);
   frame.remove();
   return read;
 }
-// No judgement is as short.
-const SHELL = 300;
-
 const hasFailed = ({ status }) => !status || status >= 500;
 
 /**
@@ -56,7 +56,7 @@ export function documentReader(isInTime) {
     const isFine = answer.status === 200 && new URL(answer.responseURL).origin === location.origin;
     if (!isFine || !fetched?.body) return null;
     if (fetched.querySelector("input[type=password]")) throw new Error("SCC asks for a new sign-in.");
-    const isShell = fetched.scripts.length > 0 && fetched.body.textContent.trim().length < SHELL;
+    const isShell = fetched.scripts.length > 0 && fetched.body.textContent.trim().length < LEAST;
     const read = isShell ? await readWritten(link) : readDocument(fetched.body);
     return (read?.title || read?.citation) && read.paragraphs.length ? read : null;
   };

@@ -7,41 +7,48 @@ import { ageOf, until } from "./waiting.js";
 import { isAt, paths } from "./navigation.js";
 import { tidy } from "./text.js";
 import {
-  buttonFor, choiceName, choicesNamed, controlNamed, fields, fill, groupOf, nameOf, near, ownOnes, turn,
+  awaitButton, choiceName, choicesNamed, controlNamed, fields, fill, groupOf, nameOf, near, ownOnes, turn,
 } from "./controls.js";
 import { citationKey } from "./citations.js";
 import { hasAnswered, saysNoResults } from "./results.js";
 import { passwordField } from "./login-form.js";
 
-/** Year, volume, page and report of a citation such as "(2019) 4 SCC 101". */
+/** The parts of a citation such as "(2019) 4 SCC 101". */
 function partsOf(citation) {
   const year = /(1[89]|20)\d\d/.exec(citation)?.[0] ?? "";
   const numbers = citation.replace(year, " ").match(/\d+/g) ?? [];
-  return { year, volume: numbers.length > 1 ? numbers[0] : "", page: numbers.at(-1) ?? "",
-    report: tidy(citation.replace(/[([]?\d+[)\]]?/g, " ")) };
+  const report = tidy(citation.replace(/[([]?\d+[)\]]?/g, " "));
+  return { year, volume: numbers.length > 1 ? numbers[0] : "", page: numbers.at(-1) ?? "", report };
 }
 
-/** The names under which a list can have a report, as in "SCC - Supreme Court Cases". */
-const namesIn = (choice) => [choice.value, choiceName(choice), ...choiceName(choice).split(/ [-–—] |[[\]]/)]
-  .filter((name) => typeof name === "string").map(citationKey);
+/** The choice of a report, also from a list that names it as "SCC - Supreme Court Cases". */
+function choiceOfReport(report) {
+  const namesOf = (choice) =>
+    [`${choice.value ?? ""}`, choiceName(choice), ...choiceName(choice).split(/ [-–—] |[[\]]/)].map(citationKey);
+  return choicesNamed(/./).find((choice) => namesOf(choice).includes(citationKey(report)));
+}
 
-/** Fills the boxes for the parts of a citation. Whether all are there. */
+/** Types a part, or picks it from a list. */
+function enter(field, text) {
+  const option = field.matches("select") && [...field.options].find((each) => tidy(each.text) === text || !text);
+  option ? turn(option) : fill(field, text);
+}
+
+/** Fills in the parts of a citation where each has a field, and gives the last one. */
 function fillParts(citation) {
-  const parts = partsOf(citation);
+  const { report, ...numbers } = partsOf(citation);
   const typed = ownOnes(fields());
-  const volume = typed.find((field) => wording.parts.volume.test(nameOf(field)));
-  const all = [...typed, ...document.querySelectorAll("select")];
-  const boxes = ["year", "volume", "page"].map((part) => [parts[part], all.find((field) =>
-    wording.parts[part].test(nameOf(field)) && (!volume || field.form === volume.form))]);
-  const report = choicesNamed(/./).find((choice) => namesIn(choice).includes(citationKey(parts.report)));
-  const box = report ? null : typed.find((field) => wording.parts.report.test(nameOf(field)));
-  if (boxes.some(([, field]) => !field) || !(report ?? box)) return null;
-  report ? turn(report) : fill(box, parts.report);
-  for (const [text, field] of boxes) {
-    const option = field.matches("select") && [...field.options].find((each) => tidy(each.text) === text || !text);
-    option ? turn(option) : fill(field, text);
-  }
-  return boxes.at(-1)[1];
+  const named = (part, some) => some.find((field) => wording.parts[part].test(nameOf(field)));
+  const volume = named("volume", typed);
+  const ofForm = [...typed, ...document.querySelectorAll("select")]
+    .filter((field) => !volume || field.form === volume.form);
+  const places = Object.keys(numbers).map((part) => named(part, ofForm));
+  const choice = choiceOfReport(report);
+  const place = choice ?? named("report", typed);
+  if (!place || !places.every(Boolean)) return null;
+  choice ? turn(choice) : fill(place, report);
+  Object.values(numbers).forEach((text, index) => enter(places[index], text));
+  return places.at(-1);
 }
 
 const citationField = () => {
@@ -59,7 +66,7 @@ export async function findByCitation({ request: { citation, parsed } }) {
   if (!find()) controlNamed(wording.citation)?.click();
   const field = await until(find, 4, failures.citationPage);
   if (citationField() === field) fill(field, text);
-  const button = await until(() => buttonFor(field, wording.search), 1, failures.citationButton);
+  const button = await awaitButton(field, wording.search, failures.citationButton);
   const saidNone = saysNoResults();
   const start = performance.now();
   // That there is nothing is also said by sites that still look.

@@ -1,8 +1,13 @@
 // The fields in which a person signs in.
 
 import { wording } from "./wording.js";
-import { MARGIN } from "./text.js";
-import { buttonFor, controlBelow, fields, follows, nameOf, near } from "./controls.js";
+import { MARGIN, tidy } from "./text.js";
+import { buttonFor, controlBelow, fields, follows, nameOf, near, PRESSED } from "./controls.js";
+
+/** Narrow pages fold the way out into a menu, and others have only a picture of it. */
+export const canSignOut = () => [...document.querySelectorAll(PRESSED)].some((control) =>
+  [control.textContent, control.value, control.title, control.getAttribute("aria-label")]
+    .some((name) => wording.signOut.test(tidy(`${name ?? ""}`))));
 
 /** The password goes to this site or nowhere. */
 export function staysHere(field) {
@@ -16,16 +21,19 @@ const isForSearch = (field) => field.type === "search" ||
 /** Those that neither search the site nor stand in its margin, as for a newsletter. */
 const ownFields = () => fields().filter((field) => !field.closest(MARGIN) && !isForSearch(field));
 
-/** That of the login. Whoever registers types a new one, mostly twice. */
+/**
+ * That of the login. Whoever registers types a new one, mostly twice, and whoever is signed in can be asked for that of
+ * a file.
+ */
 export function passwordField() {
   const isNew = (field) => field.autocomplete === "new-password" || wording.newPassword.test(nameOf(field));
-  const registers = (field) => !controlBelow(field, (_, name) => wording.sendLogin.test(name)) &&
-    wording.registers.test(nameOf(controlBelow(field, () => true) ?? field));
+  const isForLogin = (field) => controlBelow(field, (_, name) => wording.sendLogin.test(name)) ||
+    !(canSignOut() || wording.registers.test(nameOf(controlBelow(field, () => true) ?? field)));
   const passwords = fields().filter((field) =>
     field.type === "password" && field.tabIndex >= 0 && !wording.code.test(nameOf(field)));
   const own = passwords.filter((field, place) => {
     const next = passwords[place + 1];
-    return !isNew(field) && !(next?.form === field.form && isNew(next)) && !registers(field) && staysHere(field);
+    return !isNew(field) && !(next?.form === field.form && isNew(next)) && isForLogin(field) && staysHere(field);
   });
   return own.find((field) => wording.userName.test(nameOf(nameFieldBefore(field) ?? field))) ?? own[0];
 }
@@ -47,10 +55,11 @@ export const nameField = () => ownFields().find((field) => {
 export function codeField() {
   const named = fields().filter((field) => !isForSearch(field)).find((field) => {
     const name = nameOf(field);
-    return (wording.code.test(name) && !wording.codeReceiver.test(name)) ||
+    return field.autocomplete === "one-time-code" ||
+      (wording.code.test(name) && !wording.codeReceiver.test(name)) ||
       (wording.captcha.test(name) && !field.closest(MARGIN));
   });
-  if (named || passwordField()) return named;
+  if (named || passwordField() || canSignOut()) return named;
   // One field alone, or one for each digit, below what it is for
   const rest = ownFields();
   const isAlone = rest.length === 1 || (rest.length > 3 && rest.every(({ maxLength }) => maxLength === 1));

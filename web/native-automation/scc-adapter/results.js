@@ -78,7 +78,7 @@ export const hasAnswered = (start) => performance.getEntriesByType("resource").s
 
 /**
  * Presses what makes the site list its results anew, and waits for them. The new list can be the old one: then the
- * end of a request, or new rows with the old texts, tell that it has come.
+ * end of a request, or new rows with the old texts, tell that it has come. False if it `mayStay` as it is, and does.
  */
 export async function renew(press, mayStay = false) {
   performance.setResourceTimingBufferSize(10_000);
@@ -87,8 +87,9 @@ export async function renew(press, mayStay = false) {
   const [row] = entryRows();
   press();
   const isNew = () => listed() !== before || !row?.isConnected;
-  const isAnswered = await until(() => hasAnswered(start) || isNew(), mayStay ? 5 : 30, mayStay ? null : failures.results);
-  if (!isAnswered) return false;
+  const isAnswered = () => hasAnswered(start) || isNew();
+  if (mayStay && !await until(isAnswered, 5)) return false;
+  await until(isAnswered, 30, failures.results);
   // The request can have been for something else, such as a count of clicks.
   await until(isNew, 5);
   await until(isSteady, 30, failures.results);
@@ -150,8 +151,10 @@ function siteAddress(link) {
 
 /** The parties, also where only "View" opens the judgement. */
 function titleOf(title, row) {
-  const named = [nameOf(title), ...linesIn(row).map(({ text }) => text)].find((text) => wording.parties.test(text) && !isProse(text));
-  return wording.parties.test(nameOf(title)) || !named ? nameOf(title) : partiesIn(named);
+  const name = nameOf(title);
+  if (wording.parties.test(name)) return name;
+  const line = linesIn(row).find(({ text }) => wording.parties.test(text) && !isProse(text));
+  return line ? partiesIn(line.text) : name;
 }
 
 /** The results as they are listed, with what opens each. */

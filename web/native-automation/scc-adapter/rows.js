@@ -117,7 +117,8 @@ function rowElements(parts) {
   const isOneOfSeveral = (row) => isAlone(row) || [...row.parentElement.children].some((other) =>
     other !== row && other.tagName === row.tagName && inside.has(other));
   return new Map(single.map((part) => {
-    const [row] = [part.closest(ROWS)].filter((each) => each && isOneOfSeveral(each));
+    const nearest = part.closest(ROWS);
+    const row = nearest && isOneOfSeveral(nearest) ? nearest : null;
     // Beside others like it, it reaches as far as it is alone.
     let most = row ?? part;
     while (isAlone(most.parentElement)) most = most.parentElement;

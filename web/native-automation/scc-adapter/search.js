@@ -1,60 +1,39 @@
+// The page on which words are searched for, and the search within its results.
+
 import { wording } from "./wording.js";
 import { failures, remarks } from "./answers.js";
 import { until } from "./waiting.js";
 import { isAt, leave, paths } from "./navigation.js";
-import { tidy } from "./text.js";
-import { around, buttonFor, choiceName, choicesNamed, fields, fill, groupOf, nameOf, near, ownOnes, turn } from "./controls.js";
+import {
+  around, awaitButton, buttonFor, choicesNamed, fields, fill, groupOf, nameOf, near, ownOnes, turn,
+} from "./controls.js";
 import { renew, results } from "./results.js";
 import { codeField, passwordField } from "./login-form.js";
+import { enterYears, yearFields } from "./years.js";
 
-/** Whether a field takes a year: a list of them, or a box for four digits. */
-const takesYear = (field) => field.matches("select")
-  ? [...field.options].filter(({ text }) => /^(19|20)\d\d$/.test(tidy(text))).length > 4
-  : field.size === 4 || field.maxLength === 4;
-
-/** The fields for a range of years, its first end before its second. */
-function yearFields() {
-  const isEnd = (field) => [wording.from, wording.to].some((end) => end.test(nameOf(field)));
-  const ends = [...document.querySelectorAll("input:not([type=hidden], [type=radio], [type=checkbox]), select")]
-    .filter((field) => wording.year.test(`${nameOf(field)} ${field.placeholder ?? ""} ${groupOf(field)}`) ||
-      (takesYear(field) && (field.matches("select") || isEnd(field))) || (isEnd(field) && near(field, wording.year, 300)));
-  const named = (pattern) => ends.find((field) => pattern.test(nameOf(field)));
-  return [named(wording.from) ?? ends[0], named(wording.to) ?? ends[1]];
+/** The choices of how the words count, each by the name of its mode. Side by side, short names do. */
+function modesOffered() {
+  const listOf = (choice) => choice.closest("select") ?? choice.name ?? choice.parentElement;
+  const all = [wording.modes, wording.shortModes].flatMap(Object.values).flatMap((name) => choicesNamed(name));
+  const isOneOfSeveral = (choice) => all.some((other) => other !== choice && listOf(other) === listOf(choice));
+  const offered = Object.keys(wording.modes).map((mode) => [mode, choicesNamed(wording.modes[mode])[0] ??
+    choicesNamed(wording.shortModes[mode] ?? /^$/).find(isOneOfSeveral)]);
+  return new Map(offered.filter(([, choice]) => choice));
 }
 
-/** A year as a field wants it: some take a day or a month. */
-function asWanted(field, year, isLast) {
-  const day = isLast ? { dd: "31", mm: "12" } : { dd: "01", mm: "01" };
-  if (field.type === "date") return `${year}-${day.mm}-${day.dd}`;
-  if (field.type === "month") return `${year}-${day.mm}`;
-  const [form] = /\b(dd|mm|yyyy)([./-])(dd|mm)\2(dd|yyyy)\b/i.exec(`${field.placeholder} ${field.title} ${nameOf(field)} ${textAfter(field)}`) ?? [];
-  return form ? form.toLowerCase().replace("yyyy", year).replace("dd", day.dd).replace("mm", day.mm) : String(year);
-}
-const textAfter = (field) => tidy(field.nextSibling?.textContent ?? "");
-
-/** Types a year, or picks it from a list. None means any. */
-function enter(field, year = "", isLast = false) {
-  if (!field) return false;
-  if (!field.matches("select")) {
-    const text = year && asWanted(field, year, isLast);
-    fill(field, text);
-    return field.value === text;
+/** Whether the words count as asked from now on. */
+function chooseMode(mode) {
+  const offered = modesOffered();
+  if (offered.has(mode)) {
+    turn(offered.get(mode));
+  } else if (mode === "allWords") {
+    // They do where nothing else is chosen.
+    [...offered.values()].filter((each) => each.matches("[type=checkbox]")).forEach((each) => turn(each, false));
+  } else {
+    // A field alone takes operators, and a phrase in quotation marks.
+    return !offered.size && mode !== "anyWords";
   }
-  const option = [...field.options].find(({ text }) => (year ? tidy(text) === String(year) : !/\d/.test(text)));
-  if (option) turn(option);
-  return Boolean(option);
-}
-
-/** The choice of how words count. Side by side, short names do. */
-function modeNamed(mode) {
-  if (!wording.modes[mode]) return null;
-  const [named] = choicesNamed(wording.modes[mode]);
-  if (named) return named;
-  const groupIn = (choice) => choice.closest("select") ?? choice.name ?? choice.parentElement;
-  const isMode = (choice) => Object.values(wording.shortModes).filter((name) => name.test(choiceName(choice))).length;
-  const choices = choicesNamed(/./).filter(isMode);
-  return choices.find((choice) => wording.shortModes[mode].test(choiceName(choice)) &&
-    choices.some((other) => other !== choice && groupIn(other) === groupIn(choice)));
+  return true;
 }
 
 function wordsField() {
@@ -63,13 +42,14 @@ function wordsField() {
   const written = fields().filter((field) =>
     !field.matches("[type=password], [type=number]") && !wording.year.test(nameOf(field)) && !years.includes(field));
   // A quick search has no modes.
-  const [mode] = Object.keys(wording.modes).map(modeNamed).filter(Boolean);
+  const [mode] = modesOffered().values();
   const form = around(mode, (part) => written.some((field) => part.contains(field)));
   const typed = written.filter((field) => form.contains(field));
-  const isOther = (field) => wording.facts.test(nameOf(field));
-  const meant = typed.filter((field) => wording.words.test(nameOf(field))).sort((one, other) => isOther(one) - isOther(other));
-  const others = ownOnes(typed).filter((field) => buttonFor(field, wording.search));
-  return ownOnes(meant)[0] ?? meant[0] ?? others.find((field) => !isOther(field)) ?? others[0];
+  const isForFact = (field) => wording.facts.test(nameOf(field));
+  const inOrder = (some) => [...some.filter((field) => !isForFact(field)), ...some.filter(isForFact)];
+  const named = inOrder(typed.filter((field) => wording.words.test(nameOf(field))));
+  const sent = inOrder(ownOnes(typed).filter((field) => buttonFor(field, wording.search)));
+  return ownOnes(named)[0] ?? named[0] ?? sent[0];
 }
 
 /** Switches synonyms on or off, also by "Yes" and "No" beside the word. */
@@ -83,35 +63,21 @@ function setSynonyms(on) {
 }
 
 export async function runKeywordSearch({ request }) {
+  const { query, searchMode, includeSynonyms, yearFrom, yearTo, autonomous } = request;
   const field = await until(() => !passwordField() && !codeField() && wordsField(), 5, failures.searchPage);
+  const isQuoted = searchMode === "phrase" && !modesOffered().size;
   const missing = [];
-  const expect = (honoured, option) => { if (!honoured) missing.push(`SCC does not offer ${option}.`); };
+  if (searchMode && !chooseMode(searchMode)) missing.push(`the search mode ${searchMode}`);
+  // Without them a search finds less, but nothing wrong: no run has to end.
+  const hasSet = typeof includeSynonyms !== "boolean" || setSynonyms(includeSynonyms);
+  if (!hasSet && includeSynonyms && !autonomous) missing.push("synonyms");
+  missing.push(...enterYears(yearFrom, yearTo).map((year) => `the year ${year}`));
+  fill(field, isQuoted ? `"${query.replaceAll('"', "")}"` : query);
 
-  const mode = modeNamed(request.searchMode);
-  const modes = Object.keys(wording.modes).map(modeNamed).filter(Boolean);
-  if (mode) turn(mode);
-  // Where nothing else is chosen, all words count.
-  else if (request.searchMode === "allWords") modes.filter((each) => each.matches("[type=checkbox]")).forEach((each) => turn(each, false));
-  else if (request.searchMode && (modes.length || request.searchMode === "anyWords")) expect(false, `the search mode ${request.searchMode}`);
-  if (typeof request.includeSynonyms === "boolean") {
-    const isSet = setSynonyms(request.includeSynonyms);
-    // Without them a search finds less, but nothing wrong: no run has to end.
-    expect(isSet || !request.includeSynonyms || request.autonomous, "synonyms");
-  }
-  const [first, last] = yearFields();
-  for (const [end, year] of [[first, request.yearFrom], [last, request.yearTo]]) {
-    if (year) expect(enter(end, year, end === last), `the year ${year}`);
-    // That of an earlier search can still be there.
-    else if (/\d{4}/.test(end?.selectedOptions?.[0].text ?? end?.value)) enter(end);
-  }
-  // A box alone looks for all words, and in quotation marks for a phrase.
-  fill(field, request.searchMode === "phrase" && !modes.length ? `"${request.query.replaceAll('"', "")}"` : request.query);
-
-  const button = buttonFor(field, wording.search);
-  if (!button) throw new Error(failures.searchPage);
+  const button = await awaitButton(field, wording.search, failures.searchPage);
   const left = await leave(() => button.click(), () => isAt(paths.results), 30);
   if (!left) throw new Error(failures.results);
-  return remarks(missing);
+  return remarks(missing.map((option) => `SCC does not offer ${option}.`));
 }
 
 export async function searchWithinResults({ terms }) {

@@ -5,7 +5,7 @@ import { failures } from "./answers.js";
 import { until } from "./waiting.js";
 import { isLeaving, leave } from "./navigation.js";
 import { shown, textOf } from "./text.js";
-import { awaitButton, choicesNamed, controlNamed, fields, fill, turn } from "./controls.js";
+import { awaitButton, choicesNamed, controlBelow, controlNamed, fields, fill, isEnabled, turn } from "./controls.js";
 import { nameField, nameFieldBefore, passwordField, staysHere } from "./login-form.js";
 import { remembersAccount, sessionOffer, signInState } from "./signed-in.js";
 
@@ -14,7 +14,8 @@ async function sendName(username) {
   const field = nameField();
   if (!field) return false;
   fill(field, username);
-  const button = await awaitButton(field, wording.sendsName);
+  const next = (control, name) => wording.sendsName.test(name) && isEnabled(control);
+  const button = await until(() => controlBelow(field, next), 1);
   return Boolean(button) && leave(() => button.click(), passwordField, 5);
 }
 

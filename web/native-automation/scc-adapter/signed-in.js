@@ -3,21 +3,16 @@
 import { wording } from "./wording.js";
 import { until } from "./waiting.js";
 import { isAt, isLeaving, paths } from "./navigation.js";
-import { MARGIN, pageLines, tidy } from "./text.js";
+import { MARGIN, pageLines } from "./text.js";
 import {
   all, buttonFor, controlNamed, fields, isEnabled, leadsAway, nameOf, near, ownOnes, PRESSED,
 } from "./controls.js";
 import { isInEntry } from "./entries.js";
 import { isBusy } from "./results.js";
 import { openDocument } from "./judgement.js";
-import { codeField, nameField, passwordField } from "./login-form.js";
+import { canSignOut, codeField, nameField, passwordField } from "./login-form.js";
 
 const isMembersPage = () => location.pathname.startsWith("/Members");
-
-/** Narrow pages fold the way out into a menu. */
-const canSignOut = () =>
-  [...document.querySelectorAll(PRESSED)].some((control) =>
-    wording.signOut.test(tidy(control.textContent || control.value || control.getAttribute("aria-label") || "")));
 
 export const remembersAccount = () => all(PRESSED).some((control) => {
   const name = nameOf(control);
@@ -54,8 +49,8 @@ export function signInState() {
   if (sessionOffer()) return "session_conflict";
   const code = codeField();
   const otherWay = controlNamed(wording.otherWayIn);
-  const hasForm = passwordField() || remembersAccount() ||
-    (!canSignOut() && ((otherWay && !leadsAway(otherWay)) || (!code && nameField())));
+  const hasForm = passwordField() || (!canSignOut() &&
+    (remembersAccount() || (otherWay && !leadsAway(otherWay)) || (!code && nameField())));
   const asksToSignIn = hasForm || controlNamed(wording.signIn);
   if (!code && !asksToSignIn && canSignOut()) return "authenticated";
 
@@ -70,7 +65,8 @@ export function signInState() {
   if (hasForm || (asksToSignIn && isMembersPage())) return "login_required";
   if (asksToSignIn) return "anonymous";
   // Below /Members, whoever is not signed in finds the form in place of what the page is for.
-  const isUseful = fields().length || isAt(paths.document) || isAt(paths.print);
+  const isUseful = fields().some((field) => !near(field, wording.signingIn, 400)) ||
+    isAt(paths.document) || isAt(paths.print);
   return isMembersPage() && isUseful && !isBusy() ? "authenticated" : "unknown";
 }
 

@@ -17,8 +17,8 @@ const session = words("sessions?", "devices?", "log ?ins?");
 
 export const wording = {
   // Signing in
-  signIn: /^((member|user|subscriber|individual|reader|my) )?(sign|log) ?(in|on)( now| here)?$/i,
-  signOut: /^((sign|log)( me)? ?(out|off)|exit)$/i,
+  signIn: /^((member|user|subscriber|individual|reader|my) )?(sign|log) ?(in|on)( now| here)?\W*$/i,
+  signOut: /^(not you\? )?((sign|log)( me)? ?(out|off)|exit)\W*$/i,
   sendLogin: any(
     /^(member |user )?(sign|log) ?(in|on)\b(?!.*\b(with|using|via|by)\b(?!.*password))/,
     /^(submit|continue|enter|go|proceed)$/),
@@ -40,8 +40,8 @@ export const wording = {
   signingIn: /\b(sign|log)(ging|ing)? ?(in|on)\b/i,
   // What pages say to everybody who signs in, and questions that lead to help
   advice: any(
-    words("if", "when", "once", "after (?!too|several|repeated)", "otherwise", "will", "may", "might", "never", "always"),
-    words("beware", "trouble", "forgot(ten)?"),
+    words("if", "when", "once (?!more)", "after (?!too|several|repeated)", "otherwise", "will", "may", "might"),
+    words("never", "always", "beware", "trouble", "forgot(ten)?"),
     /\?\W*$/),
   rejected: any(
     both(
@@ -51,8 +51,8 @@ export const wording = {
         words("invalid", "incorrect", "wrong", "bad", "unknown", "unrecogni[sz]ed", "rejected", "failed", "failure",
           "unsuccessful", "mismatch", "denied", "locked", "blocked", "suspended", "disabled", "deactivated"),
         soon(/\b(not|cannot|unable to|no)|n['’]t\b/, 40,
-          words("successful", "right", "correct", "valid", "verified", "match", "find", "found", "recogni[sz]ed?", "know",
-            "accept(ed)?", "exist", "registered", "(log|sign) (you )?in")))),
+          words("successful", "right", "correct", "valid", "verified", "match", "find", "found", "recogni[sz]ed?",
+            "know", "accept(ed)?", "exist", "registered", "(log|sign) (you )?in")))),
     /^(please )?(enter|provide|check) .{0,20}\b(valid|correct|your) (user|password|log ?in|e-?mail|credentials)/,
     /(too many|exceeded) (\w+ ){0,6}(attempts|tries)\b/,
     /\b(attempts|tries) (have been |were )?(exceeded|exhausted)\b/),
@@ -91,8 +91,8 @@ export const wording = {
     /(other|another|previous|existing|active|earlier) (device|computer|browser|terminal|workstation)\b/,
     /(other|another|previous|existing|active|earlier) session\b(?! (will|is about to|has|expire[sd]|end(s|ed))\b)/),
   endSession: [
-    soon(words("end", "close", "terminate", "stop", "disconnect", "remove", "reset", "release", "free", "kill", "expire",
-      "invalidate", "(log|sign)( me| them)? ?(out|off)"), 80,
+    soon(words("end", "close", "terminate", "stop", "disconnect", "remove", "reset", "release", "free", "kill",
+      "expire", "invalidate", "(log|sign)( me| them)? ?(out|off)"), 80,
     words("sessions?", "devices?", "log ?in", "there", "other", "previous", "licen[cs]e", "seat")),
     /^(yes|continue|proceed|ok|confirm|(force )?(sign|log) ?in|use)\b/i,
   ],
@@ -104,8 +104,8 @@ export const wording = {
   // Searching
   words: /key ?word|search (for|terms?|words?|text)|\bwords?\b|\b(free|full) text\b|query|find|looking for/i,
   // What a search asks for in fields of their own
-  facts: words("judges?", "party", "parties", "petitioner", "respondent", "counsel", "advocate", "author", "name", "bench",
-    "court", "acts?", "section", "citation", "title", "heading", "number", "no", "date", "page", "e-?mail",
+  facts: words("judges?", "party", "parties", "petitioner", "respondent", "counsel", "advocate", "author", "name",
+    "bench", "court", "acts?", "section", "citation", "title", "heading", "number", "no", "date", "page", "e-?mail",
     "(this )?(web)?site", "help"),
   modes: {
     allWords: /\ball\b.*\b(words|terms)/i,
@@ -113,12 +113,11 @@ export const wording = {
     anyWords: /\b(any|some)\b.*\b(words?|terms?)/i,
     boolean: /boolean|operators|connectors/i,
   },
-  // The same where they stand side by side
+  // Side by side, less says as much.
   shortModes: {
-    allWords: /^\W*(with )?(all|and)\b|\ball appear/i,
-    phrase: /phrase|exact/i,
-    anyWords: /\b(any|or|one or more|at least one|some)\b/i,
-    boolean: /boolean|operators|connectors/i,
+    allWords: /^\W*(all|and)( of (these|them))?\W*$|\ball appear$/i,
+    phrase: /\bexact(ly)?\b/i,
+    anyWords: /^\W*(any|or)( of (these|them))?\W*$|\b(one or more|at least one)\b/i,
   },
   synonyms: /synonym|\bstem|word (forms|variations|endings)/i,
   year: /\byears?\b|\byyyy\b/i,

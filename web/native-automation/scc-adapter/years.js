@@ -1,0 +1,53 @@
+// The range of years in which a search looks.
+
+import { wording } from "./wording.js";
+import { tidy } from "./text.js";
+import { fill, groupOf, nameOf, near, turn } from "./controls.js";
+
+/** Whether a field looks like one for a year: a list of them, or a box for four digits. */
+const takesYear = (field) => field.matches("select")
+  ? [...field.options].filter(({ text }) => /^(19|20)\d\d$/.test(tidy(text))).length > 4
+  : field.size === 4 || field.maxLength === 4;
+
+/** Its first end before its second. */
+export function yearFields() {
+  const isEnd = (field) => [wording.from, wording.to].some((end) => end.test(nameOf(field)));
+  const isForYear = (field) => wording.year.test(`${nameOf(field)} ${field.placeholder ?? ""} ${groupOf(field)}`);
+  const ends = [...document.querySelectorAll("input:not([type=hidden], [type=radio], [type=checkbox]), select")]
+    .filter((field) => isForYear(field) || (field.matches("select") && takesYear(field)) ||
+      (isEnd(field) && (takesYear(field) || near(field, wording.year, 300))));
+  const named = (pattern) => ends.find((field) => pattern.test(nameOf(field)));
+  return [named(wording.from) ?? ends[0], named(wording.to) ?? ends[1]];
+}
+
+/** The first or last day of a year, if the field wants a day. */
+function asWanted(field, year, isLast) {
+  const [day, month] = isLast ? ["31", "12"] : ["01", "01"];
+  if (field.type === "date") return `${year}-${month}-${day}`;
+  if (field.type === "month") return `${year}-${month}`;
+  const said = [field.placeholder, field.title, nameOf(field), field.nextSibling?.textContent].join(" ");
+  const [form] = /\b(dd|mm|yyyy)([./-])(dd|mm)\2(dd|yyyy)\b/i.exec(said) ?? [String(year)];
+  return form.toLowerCase().replace("yyyy", year).replace("dd", day).replace("mm", month);
+}
+
+/** Types a year, or picks it from a list. None means any. */
+function enter(field, year, isLast) {
+  if (!field.matches("select")) {
+    const text = year ? asWanted(field, year, isLast) : "";
+    fill(field, text);
+    return field.value === text;
+  }
+  const option = [...field.options].find(({ text }) => (year ? tidy(text) === String(year) : !/\d/.test(text)));
+  if (option) turn(option);
+  return Boolean(option);
+}
+
+/** Enters a range of years, and gives those that the site doesn't take. */
+export function enterYears(from, to) {
+  const [first, last] = yearFields();
+  // The years of an earlier search can still be there.
+  const isEmpty = (field) => !/\d{4}/.test(field?.selectedOptions?.[0].text ?? field?.value);
+  const isRefused = ([field, year]) =>
+    year ? !(field && enter(field, year, field === last)) : !isEmpty(field) && !enter(field);
+  return [[first, from], [last, to]].filter(isRefused).map(([, year]) => year).filter(Boolean);
+}
