@@ -217,6 +217,25 @@ TEST_F(ResearchScript, FiltersSortsAndLoadsResultsThatArriveLate) {
             1U);
 }
 
+TEST_F(ResearchScript, ChoosesACourtOnlyIfTheListFollows) {
+  const std::string list =
+      "<select><option value=''>All courts (4)<option value='High Court of Delhi'>Delhi High Court (2)"
+      "<option>Supreme Court (2)</select>";
+  // Folded away, with a button of its own
+  const std::string menu =
+      "<div hidden onchange='event.stopPropagation()'><input type=checkbox value='High Court of Delhi'> "
+      "Delhi High Court (2)<br><input type=checkbox> Supreme Court (2)<br><button onclick=";
+  const std::string forgets = "'this.parentNode.firstChild.checked = false; list()'>Apply</button></div>";
+  for (const auto& [filters, isFollowed] : std::initializer_list<std::pair<std::string, bool>>{
+           {list, true}, {menu + "list()>Apply</button></div>", true}, {menu + forgets, false}}) {
+    open(kResults + "?count=4&unfiltered");
+    inSite("part('#filters').innerHTML = " + Json(filters).dump());
+    const Json delhi = {{"facetPaths", Json::array({Json::array({"High Court of Delhi"})})}};
+    EXPECT_EQ(ask("SCC_APPLY_FACETS", delhi).contains("warnings"), !isFollowed) << filters;
+    EXPECT_EQ(listed().size(), isFollowed ? 2U : 4U) << filters;
+  }
+}
+
 TEST_F(ResearchScript, AnswersAtOnceWhenThereAreNoResults) {
   open(kResults + "?count=0");
   EXPECT_EQ(ask("SCC_READ_SEARCH_OVERVIEW")["noResults"], true);
@@ -702,6 +721,8 @@ TEST_F(ResearchScript, FindsItsWayInAnotherLayout) {
                 {{"facetPaths", Json::array({Json::array({"Indian courts", "High Court of Delhi"})})}}),
             Json::object());
   EXPECT_EQ(inSite("return document.querySelector('[aria-checked=true]').textContent"), "Delhi High Court 1");
+  EXPECT_EQ(listed(), std::vector<std::string>{"VX-12"});
+  EXPECT_EQ(ask("SCC_APPLY_FACETS", {{"facetPaths", Json::array()}}), Json::object());
   EXPECT_EQ(ask("SCC_APPLY_SORT", {{"sortOrder", "chronologicalOldest"}}), Json::object());
   EXPECT_EQ(listed(), (std::vector<std::string>{"VX-13", "VX-12", "VX-77"}));
   for (const auto* id : {"VX-12", "VX-77"}) {

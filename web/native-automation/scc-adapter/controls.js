@@ -139,7 +139,7 @@ export function turn(choice, on = true) {
   if (isOn(choice) === on) return;
   if (!choice.matches("option")) return choice.click();
   const list = choice.closest("select");
-  list.value = choice.value;
+  choice.selected = on;
   list.dispatchEvent(new Event("input", { bubbles: true }));
   list.dispatchEvent(new Event("change", { bubbles: true }));
 }

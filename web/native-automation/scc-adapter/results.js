@@ -9,12 +9,14 @@ import { all, controlNamed, isEnabled, nameOf, PRESSED } from "./controls.js";
 import { citationKey, citationsIn } from "./citations.js";
 import { factsOf, partiesIn } from "./facts.js";
 import { hasLine, tellsOfMoreThan, tellsOfNone, tellsOfSome } from "./amounts.js";
-import { entries, entryRows, isInEntry } from "./entries.js";
+import { entries, isInEntry } from "./entries.js";
 import { linesIn } from "./rows.js";
 
 /** What the page says beside its rows: a case can be cited by "0 documents". */
 const linesBesideRows = untilChanged(() => pageLines().filter(({ start }) => !isInEntry(start)));
 export const saysHowMany = () => tellsOfMoreThan(0, linesBesideRows());
+export const saysThereAre = (count) =>
+  tellsOfMoreThan(count - 1, linesBesideRows()) && !tellsOfMoreThan(count, linesBesideRows());
 export const saysNoResults = () => tellsOfNone(linesBesideRows());
 
 /** Acts and articles can be listed without parties, citation or date, also beside judgements that the site suggests. */
@@ -84,7 +86,7 @@ export async function renew(press, mayStay = false) {
   performance.setResourceTimingBufferSize(10_000);
   const start = performance.now();
   const before = listed();
-  const [row] = entryRows();
+  const [row] = entries()[0]?.row ?? [];
   press();
   const isNew = () => listed() !== before || !row?.isConnected;
   const isAnswered = () => hasAnswered(start) || isNew();

@@ -184,12 +184,13 @@ export const wording = {
   backToResults: /back to (the )?(results|list)|^close( (the )?(judge?ment|document|reader))?$/i,
   filters: /^(filter|refine|narrow)/i,
   sendWithin: /^(search|find|go|submit|apply|refine)\b/i,
-  apply: /^apply\b|^(update|refine|filter)( results)?$/i,
+  apply: /^apply\b|^(update|refine|filter|show)( (results|search))?$/i,
+  go: /^(go|ok|done|submit|sort)$/i,
   sort: /^(sort|order|arrange)\b|\b(sort(ed)?|order(ed)?) by\b/i,
   orders: {
     relevance: /relevan|best match/i,
     heading: /title|heading/i,
-    partyName: /part(y|ies)/i,
+    partyName: /part(y|ies)|case name/i,
     courtName: /court/i,
     chronological: /date|chronolog|newest|oldest|latest|recent|year/i,
     coram: /bench|coram|judges/i,
@@ -197,8 +198,9 @@ export const wording = {
   directions: {
     Asc: /\basc|\ba\b.{1,4}\bz\b|↑|▲/i,
     Desc: /\bdesc|\bz\b.{1,4}\ba\b|↓|▼/i,
-    Oldest: /old|earliest|\basc|↑|▲/i,
-    Latest: /new|latest|recent|\bdesc|↓|▼/i,
+    // "New to old" begins with the latest.
+    Oldest: /^(?!.*\bnew.*\bold).*\bold|earliest|\basc|↑|▲/i,
+    Latest: /^(?!.*\bold.*\bnew).*\bnew|latest|recent|\bdesc|↓|▼/i,
     Smallest: /small|fewest|low.*high|\basc|↑|▲/i,
     Largest: /large|big|most|high.*low|\bdesc|↓|▼/i,
   },
