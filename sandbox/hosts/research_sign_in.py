@@ -4,6 +4,18 @@ from research.names import plain
 from web import redirect
 
 FIRST_PAGE = "/Members/Search.aspx"
+LOGIN_PAGE = "/login"
+
+HOME = f"""<h1>Every judgment, at hand</h1>
+<p>Search the Supreme Court, the High Courts and the tribunals of India.</p>
+<p><a class="~button" href="{LOGIN_PAGE}">Log in</a></p>"""
+
+NAME_FORM = """<h1>Log in</h1>
+<form>
+<label for="~login">Username</label>
+<input id="~login" name="~login" autocomplete="username" required>
+<button class="~wide">Next</button>
+</form>"""
 
 PASSWORD_FORM = """<section class="~way" id="~bypassword" {hidden}>
 <h1>Log in</h1>
@@ -74,6 +86,8 @@ class SignIn:
         return self._accounts.visitor(request.cookie("visitor"))
 
     def page(self, request):
+        if self._accounts.design.login_page and request.path != LOGIN_PAGE:
+            return self._frame.page("Home", HOME) if request.path == "/" else redirect(LOGIN_PAGE)
         visitor = self.visitor(request)
         fault = visitor.pop("fault", "")
         fault = f'<p role="alert">{plain(fault)}</p>' if fault else ""
@@ -83,11 +97,16 @@ class SignIn:
         elif visitor["step"] == "conflict":
             content = CONFLICT.format(login=plain(visitor["login"])) + START_AGAIN
         else:
-            content = self._forms(fault)
+            content = self._forms(request, fault)
         return self._frame.page("Log in", f'<div class="~panel ~narrow">{content}</div>')
 
-    def _forms(self, fault):
+    def _forms(self, request, fault):
         switches = self._accounts.switches
+        if self._accounts.design.login_page:
+            login = self._frame.names.read(request.target.partition("?")[2]).get("login")
+            if not login:
+                return NAME_FORM
+            return PASSWORD_FORM.format(hidden="", fault=fault, remembered=plain(login), readonly="readonly", other="")
         login = plain(switches["remembered"])
         if login:
             return PASSWORD_FORM.format(hidden="", fault=fault, remembered=login, readonly="readonly",
@@ -123,4 +142,4 @@ class SignIn:
 
 def destination(request, visitor):
     """The page that was asked for; the home page has nothing for members."""
-    return FIRST_PAGE if visitor["step"] in ("in", "captcha") and request.path == "/" else request.target
+    return FIRST_PAGE if visitor["step"] in ("in", "captcha") and request.path in ("/", LOGIN_PAGE) else request.target

@@ -1,6 +1,6 @@
 """The outside legal research site: searching, reading and saving judgements. research/ has what it shows."""
 
-from hosts.research_sign_in import FIRST_PAGE, SignIn
+from hosts.research_sign_in import FIRST_PAGE, LOGIN_PAGE, SignIn
 from research import pages, search
 from research.frame import Frame
 from research.judgements import collection
@@ -51,6 +51,12 @@ RESULTS = """<h1>Search results</h1>
 {below}
 <section id="~reader" class="~panel" aria-label="Document" hidden></section>"""
 
+TABLE = """<h1>Search results</h1>
+<table><tr valign="top">
+<td width="220"><b>Courts</b><br>{courts}</td>
+<td>{list}</td>
+</tr></table>"""
+
 CITATION = """<div class="~panel ~narrow">
 <h1>Find by Citation</h1>
 <form id="~finder" data-way="{way}">
@@ -89,10 +95,10 @@ class ResearchSite:
         shown = {"Search": self._search, "SearchResult": self._results, "FindByCitation": self._citation,
                  "NoteView": self._note, "Print": self._print}
         fetched = {"Results": self._portion, "Filters": self._filters, "Citation": self._find, "Download": self._pdf}
+        home = self._for_member(lambda _: redirect(FIRST_PAGE))
         return {
-            "GET /": self._for_member(lambda _: redirect(FIRST_PAGE)),
-            "POST /": self._sign_in.answer,
-            "POST /Members/*": self._sign_in.answer,
+            **{f"GET {path}": home for path in ("/", LOGIN_PAGE)},
+            **{f"POST {path}": self._sign_in.answer for path in ("/", LOGIN_PAGE, "/Members/*")},
             **{f"GET /Members/{name}.aspx": self._for_member(handler) for name, handler in shown.items()},
             **{f"GET /Members/{name}.aspx": self._for_member(handler, 401) for name, handler in fetched.items()},
         }
@@ -117,6 +123,8 @@ class ResearchSite:
         return self._page(request, "Keyword search", SEARCH.format(modes=modes, years=self._accounts.design.years))
 
     def _results(self, request):
+        if self._accounts.design.table:
+            return self._page(request, "Search results", self._table(request))
         hidden = "".join(f'<input type="hidden" name="~{name}" value="{plain(value)}">'
                          for name, value in self._fields(request).items()
                          if name in ("words", "mode", "stems", "first", "last"))
@@ -127,6 +135,12 @@ class ResearchSite:
             hidden=hidden, orders=orders, pause=self._accounts.switches["filters_after"], waiting=design.waiting,
             **{place: pages.others(getattr(design, place), latest) for place in ("above", "beside", "below")}))
 
+    def _table(self, request):
+        fields = self._fields(request)
+        _, documents = self._found(fields)
+        link = f"{request.target}&{self._frame.names.name('branch')}="
+        return TABLE.format(courts=pages.courts(documents, link), list=self._list(fields))
+
     def _found(self, fields):
         """The search that the fields name, and its documents before any filter."""
         wanted = search.Search(fields.get("words", ""), fields.get("mode", "all"), "stems" in fields,
@@ -134,19 +148,20 @@ class ResearchSite:
         return wanted, search.found(wanted, fields.get("within", ""))
 
     def _portion(self, request):
-        fields = self._fields(request)
+        return self._frame.part(self._list(self._fields(request)))
+
+    def _list(self, fields):
         try:
             wanted, documents = self._found(fields)
         except search.Unreadable:
-            return self._frame.part('<p role="alert">This search cannot be read. Please check AND, OR, NOT, NEAR and '
-                                    "the brackets.</p>")
+            return '<p role="alert">This search cannot be read. Please check AND, OR, NOT, NEAR and the brackets.</p>'
         branches = [tuple(path.split("/")) for path in fields.get("branch", "").splitlines()]
         documents = search.refined(documents, branches, fields.get("order", "relevance"))
         if not documents:
-            return self._frame.part(f"<p>No results found for <b>{plain(wanted.words)}</b>.</p>")
+            return f"<p>No results found for <b>{plain(wanted.words)}</b>.</p>"
         start = int(fields.get("start", 0))
         heading = "" if start else f'<p class="~count">{len(documents)} results</p>'
-        return self._frame.part(heading + pages.portion(documents, start, wanted.query.terms, self._accounts.design))
+        return heading + pages.portion(documents, start, wanted.query.terms, self._accounts.design)
 
     def _filters(self, request):
         _, documents = self._found(self._fields(request))
@@ -160,10 +175,12 @@ class ResearchSite:
         design = self._accounts.design
         if design.refusal and int(document.id) % design.refuses == 0:
             return self._page(request, "Sorry", f'<div class="~panel">{design.refusal}</div>')
+        if design.written and "view" not in request.query:
+            return self._frame.part(pages.SHELL)
         terms = request.query.get("find", "").split(",") if design.marks else ()
         save = pages.SAVE.format(id=document.id, target='target="_blank"' if self._window_for_print() else "")
         if request.query.get("view") != "reader":
-            shown = pages.view(document, terms, save)
+            shown = pages.view(document, terms, save, design.written)
             if design.text_after:
                 shown = (f"<h1>{plain(document.title)}</h1><p>{plain(document.citation)}</p><p>Loading the text…</p>"
                          f"<template>{shown}</template>")

@@ -7,6 +7,8 @@ SUBSCRIPTION = "<p>This document is not part of your subscription.</p>"
 EXPIRING = """<div role="alert">Your active session will expire in 5 minutes.
 <button type="button">Continue</button></div>"""
 NONE = "<p>0 results</p>"
+CODE = {"One-time password": "Check your phone",
+        "Enter the one-time password (OTP) sent to your mobile number": "Enter the 6-digit code"}
 
 
 @dataclasses.dataclass(frozen=True)
@@ -22,6 +24,7 @@ class Design:
     rows: bool = True  # an element of its own for each result
     facts: bool = True  # a result tells more than its title and court
     portion: int = 0  # so many results at a time, in place of those before
+    table: bool = False  # the whole page at once: a link to each court, and beside them results with a link to "View"
     above: str = ""  # headings of other lists
     beside: str = ""
     below: str = ""
@@ -31,8 +34,10 @@ class Design:
     refuses: int = 1  # every second, third… document
     text_after: int = 0  # follows the title
     marks: bool = True  # the words that were sought
+    written: bool = False  # the page arrives empty, and its script fetches what it shows
 
     # Whoever signs in
+    login_page: bool = False  # the home page only leads there, and the name is asked for before the password
     fault: str = ""
     question: str = ""  # after the password
     account_after: int = 0  # until then each page offers to log in
@@ -54,10 +59,13 @@ DESIGNS = {
     "popular below": Design(below="Popular judgments"),
     "editor's picks": Design(above="Editor's picks", list_after=2000, marks=False),
     "next 10": Design(portion=10),
+    "table": Design(table=True, rows=False, portion=500),
     "reported clicks": Design(reports_clicks=True, list_after=2500, keeps_list=True),
     "daily limit": Design(refusal=LIMIT),
     "subscription": Design(refusal=SUBSCRIPTION, refuses=2),
     "late text": Design(text_after=2000),
+    "written pages": Design(written=True),
+    "login page": Design(login_page=True, wording=CODE),
     "captcha": Design(question="captcha"),
     "locked account": Design(fault="Your account has been locked after too many attempts. Please write to us."),
     "expiring session": Design(notice=EXPIRING),

@@ -1,5 +1,6 @@
 """The research site's documents, results and filters as HTML."""
 
+import collections
 import re
 import urllib.parse
 
@@ -13,6 +14,11 @@ EXCERPT = 320
 RESULT = """<h3><a href="{address}">{title}</a></h3>
 {details}"""
 
+VIEWED = """<div><b>{title}</b>
+{details}
+<a href="{address}">View</a></div>
+<hr>"""
+
 DETAILS = """<p><b>{citation}</b></p>
 <p class="~about">{about}</p>
 <p>{excerpt}</p>"""
@@ -22,9 +28,23 @@ MENU = """<ul class="~tree"><li><a href="/Members/Search.aspx">Cited By</a></li>
 
 DOCUMENT = """<article class="~judgment">
 <h1>{title}</h1>
-<dl>{facts}</dl>
+{cited}<dl>{facts}</dl>
 {content}
 </article>"""
+
+CITED = """<p><a href="/Members/Search.aspx">Cited By</a></p>
+<p>{citation}</p>
+"""
+
+SHELL = """<!doctype html>
+<html lang="en">
+<meta charset="utf-8">
+<title>SCC Online</title>
+<body>
+<script>
+fetch(location + "&view=whole").then(answer => answer.text()).then(page => { document.body.innerHTML = page; });
+</script>
+</html>"""
 
 SAVE = """<form action="/Members/Print.aspx" {target}>
 <input type="hidden" name="~document" value="{id}">
@@ -42,7 +62,8 @@ def address(document, terms=()):
 def portion(documents, start, terms, design):
     """Some of the results, and the button for more."""
     end = min(start + (design.portion or PORTION), len(documents))
-    hits = [result(document, terms, design.facts) for document in documents[start:end]]
+    hits = [result(document, terms, design.facts, VIEWED if design.table else RESULT)
+            for document in documents[start:end]]
     listed = rows(hits, start + 1) if design.rows else "".join(hits)
     label = f"Show next {design.portion} results" if design.portion else "Load more results"
     more = f'<button type="button" id="~more" value="{end}">{label}</button>' if end < len(documents) else ""
@@ -58,14 +79,14 @@ def others(heading, documents):
     return f"<h2>{heading}</h2>{rows([result(document, ()) for document in documents])}" if heading else ""
 
 
-def result(document, terms, has_facts=True):
+def result(document, terms, has_facts=True, form=RESULT):
     if not has_facts:
         return RESULT.format(address=plain(address(document, terms)), title=plain(document.title),
                              details=f"<p>{plain(document.court)}</p>")
     about = (document.court, document.day, document.kind, f"Document ID {document.id}")
     details = document.row or DETAILS.format(citation=plain(document.citation), excerpt=excerpt(document, terms),
                                              about=" &middot; ".join(filter(None, about)))
-    return RESULT.format(address=plain(address(document, terms)), title=plain(document.title), details=details)
+    return form.format(address=plain(address(document, terms)), title=plain(document.title), details=details)
 
 
 def excerpt(document, terms):
@@ -75,7 +96,7 @@ def excerpt(document, terms):
     return marked(text if len(text) <= EXCERPT else f"{text[:EXCERPT].rpartition(' ')[0]} …", terms)
 
 
-def view(document, terms, tools):
+def view(document, terms, tools, links_to_citing=False):
     """A whole document, with the menu and the buttons that stand above it."""
     tools = f'{MENU}<div class="~tools">{tools}</div>'
     if document.page:
@@ -84,8 +105,10 @@ def view(document, terms, tools):
              "Decided on" if document.court else "Published on": document.day,
              "Bench": ", ".join(f"{judge}, J." for judge in document.bench),
              "Document type": document.kind, "Document ID": document.id}
+    cited = CITED.format(citation=plain(facts.pop("Citation"))) if links_to_citing else ""
     return tools + DOCUMENT.format(
-        title=plain(document.title), content=judgement(document, terms) if document.court else article(document, terms),
+        title=plain(document.title), cited=cited,
+        content=judgement(document, terms) if document.court else article(document, terms),
         facts="".join(f"<dt>{name}</dt><dd>{plain(value)}</dd>" for name, value in facts.items() if value))
 
 
@@ -124,6 +147,13 @@ def tree(counts, above=()):
     branches = sorted((path for path in counts if path[:-1] == above), key=lambda path: (-counts[path], path))
     items = "".join(branch(path, counts) for path in branches)
     return f'<ul class="~tree">{items}</ul>' if not above else items
+
+
+def courts(documents, link):
+    """Filters without boxes to tick; `link` is the address of the results, which ends with a path."""
+    counts = collections.Counter(document.branches[0] for document in documents)
+    return "<br>".join(f'<a href="{plain(link + urllib.parse.quote("/".join(path)))}">{plain(path[-1])} ({count})</a>'
+                       for path, count in counts.most_common())
 
 
 def branch(path, counts):

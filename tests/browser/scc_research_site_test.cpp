@@ -225,6 +225,16 @@ TEST_F(ResearchSite, KnowsWhoIsSignedInHoweverTheSiteSaysIt) {
   }
 }
 
+TEST_F(ResearchSite, MayAskForTheNameFirstOnAPageOfItsOwn) {
+  build("login page");
+  for (const auto& [login, outcome] : std::initializer_list<std::pair<const char*, std::string>>{
+           {"ada.lovelace", "signed in"}, {"grace.hopper", kVerify}}) {
+    visitAfresh();
+    saveLogin(login);
+    EXPECT_EQ(signIn(), outcome) << login;
+  }
+}
+
 TEST_F(ResearchSite, IsLeftAloneWhileItHasOnlyErrorPages) {
   EXPECT_EQ(signIn(), "signed in");
   sandbox.ask("POST", "/failures", {{"at", "GET " + onSite("/") + "*"}, {"status", 503}});
@@ -267,6 +277,15 @@ TEST_F(ResearchSite, GivesTheSameFindingsBesideOtherLists) {
     co_return co_await site.search.searchOverview({{"query", "zeppelin"}}, holder);
   }));
   EXPECT_EQ(overview["noResults"], true);
+}
+
+TEST_F(ResearchSite, GivesTheSameFindingsHoweverItIsBuilt) {
+  const Json request{{"query", "rent arrears"}, {"autonomous", true}, {"topDocuments", 3}};
+  const auto usual = findingsOfAll(request);
+  for (const auto* design : {"table", "written pages"}) {
+    build(design);
+    EXPECT_EQ(findingsOfAll(request)["resultConsolidation"], usual["resultConsolidation"]) << design;
+  }
 }
 
 /// Only what the judgements say tells that nobody has searched for them.
