@@ -275,8 +275,14 @@ export function readDocument(root) {
   }
   const { top, paragraphs } = readings.find(isWhole) ?? readings.find(isFound) ?? readings.at(-1);
   const read = markStrangers(numbered(withoutNotices(paragraphs))).filter(({ kind }) => kind !== "other");
-  return { ...describe(withoutTools(joinParties(top)), paragraphs), top: top.map(({ text }) => text), paragraphs: read };
+  const facts = describe(withoutTools(joinParties(top)), paragraphs);
+  if (!facts.citation && !facts.doubtful.length) facts.doubtful = citationsBeside(blocks);
+  return { ...facts, top: top.map(({ text }) => text), paragraphs: read };
 }
+
+/** A page can tell of the case beside or below the text, where only a label says that a citation is its own. */
+const citationsBeside = (blocks) => blocks.flatMap(({ lines }) => lines)
+  .flatMap(({ text }) => (wording.labels.citation.test(text) ? citationsIn(text) : []));
 
 /** Right above the only citation at the top, "Cited by" names a tool of the site rather than another case. */
 function withoutTools(top) {

@@ -4,9 +4,6 @@ import { paths } from "./navigation.js";
 import { ageOf, pause, until } from "./waiting.js";
 import { readDocument } from "./document.js";
 
-/** No page with a judgement has as few characters. */
-const LEAST = 300;
-
 /** What the site answers; its status is 0 without an answer. */
 async function fetchPage(address, seconds) {
   // Unlike `fetch`, this knows in which encoding a page is written.
@@ -21,20 +18,26 @@ async function fetchPage(address, seconds) {
   return request;
 }
 
+/** What a page shows of a document, if anything. */
+function documentIn(body) {
+  const read = body && readDocument(body);
+  return (read?.title || read?.citation) && read.paragraphs.length ? read : null;
+}
+
 /** Reads a page that its own scripts write: only a browser sees it. */
 async function readWritten(address) {
   const frame = document.createElement("iframe");
   frame.style.cssText = "position: fixed; left: -3000px; width: 1200px; height: 900px";
   frame.src = address;
   document.documentElement.append(frame);
-  const length = () => frame.contentDocument?.body?.textContent.length ?? 0;
-  const ageOfText = ageOf(length);
-  await until(() => length() > LEAST && ageOfText() > 500, 10);
-  const body = frame.contentDocument?.body;
-  const read = body && readDocument(body);
+  const body = () => frame.contentDocument?.body;
+  const ageOfText = ageOf(() => body()?.textContent);
+  // What has stayed the same for so long shows no document.
+  const read = await until(() => (ageOfText() > 500 && documentIn(body())) || ageOfText() > 4000, 15);
   frame.remove();
-  return read;
+  return read?.paragraphs ? read : null;
 }
+
 const hasFailed = ({ status }) => !status || status >= 500;
 
 /**
@@ -44,6 +47,8 @@ const hasFailed = ({ status }) => !status || status >= 500;
  */
 export function documentReader(isInTime) {
   const pauses = [1, 4, 10];
+  // Sites write all of their pages by script or none.
+  let vain = 0;
   return async (link) => {
     if (!link) return null;
     let answer = await fetchPage(link, 30);
@@ -55,9 +60,12 @@ export function documentReader(isInTime) {
     const fetched = answer.response;
     const isFine = answer.status === 200 && new URL(answer.responseURL).origin === location.origin;
     if (!isFine || !fetched?.body) return null;
+    const read = documentIn(fetched.body);
+    if (read) return read;
     if (fetched.querySelector("input[type=password]")) throw new Error("SCC asks for a new sign-in.");
-    const isShell = fetched.scripts.length > 0 && fetched.body.textContent.trim().length < LEAST;
-    const read = isShell ? await readWritten(link) : readDocument(fetched.body);
-    return (read?.title || read?.citation) && read.paragraphs.length ? read : null;
+    if (!fetched.scripts.length || vain > 1) return null;
+    const written = await readWritten(link);
+    if (!written) ++vain;
+    return written;
   };
 }

@@ -257,7 +257,7 @@ export const wording = {
   law: /^(act|statute|rule|notification|circular|bill|treaty|form)s?$/i,
   labels: {
     documentId: /^(doc(ument)?\.?\s*(id|no|number|identifier)|doi|id)\b\.?/i,
-    citation: /^(equivalent |parallel |neutral )?(citations?( number)?|cited? as)\b/i,
+    citation: /^(equivalent |parallel |neutral )?(citations?( number)?|(cited?|reported) as)\b/i,
     court: /^(name of (the )?)?(court|forum)( name)?\b/i,
     kind: /^((kind|type)( of document)?|document (type|kind)|category)\b/i,
     caseNumber: /^(case|appeal|petition)\s*(no|number)s?\b\.?/i,
