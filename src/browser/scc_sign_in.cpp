@@ -30,6 +30,11 @@ bool hasPage(const SCCTab& tab) {
   return DesktopPolicy::isResearchSiteURL(tab.address()) && !tab.hasFailed();
 }
 
+/// Home pages and other pages for everybody say nothing of the members.
+bool isPuzzling(SCCSessionState state) {
+  return state == SCCSessionState::unknown || state == SCCSessionState::anonymous;
+}
+
 /// What the site says of a login, in one way or another.
 bool isAnswer(SCCSessionState state) {
   return state == SCCSessionState::authenticated || state == SCCSessionState::invalidLogin ||
@@ -98,7 +103,7 @@ Task<SCCSessionState> SCCSignIn::stateOfSite(SCCHolder holder) {
   if (tab && !tab->isLoading() && !hasPage(*tab)) tab->load(scc_pages::addressOf("/"));
   co_await awaitPage(holder);
   auto state = co_await stateOfPage(holder);
-  if (state != SCCSessionState::unknown && state != SCCSessionState::anonymous) co_return state;
+  if (!isPuzzling(state)) co_return state;
 
   with_.state.tabs.active()->load(scc_pages::addressOf(scc_pages::kSearch));
   co_await awaitPage(holder);
@@ -180,11 +185,18 @@ bool SCCSignIn::hasLostAnswer() const {
   return tab && !tab->isLoading() && tab->hasFailed();
 }
 
-/// Each look reads the page anew: what it showed before the latest step says nothing about that step.
+/// Each look reads the page anew: what it showed before the latest step says nothing about that step. A login
+/// can lead to a page for everybody, where only the members' pages tell whether it was taken.
 Task<> SCCSignIn::settle(SCCHolder holder, bool mayClosePreviousSession) {
+  int puzzles = 0;
   while (true) {
     with_.pages.ensureCurrent(holder);
     const auto state = co_await stateOfPage(holder);
+    const auto tab = with_.state.tabs.active();
+    const bool isPuzzle = tab && !tab->isLoading() && isPuzzling(state);
+    if (isPuzzle && ++puzzles == kLongestPuzzle / kBetweenLooks) {
+      tab->load(scc_pages::addressOf(scc_pages::kSearch));
+    }
     if (state == SCCSessionState::authenticated) co_return;
     if (state == SCCSessionState::invalidLogin) throw SCCLoginNeeded();
     if (state == SCCSessionState::sessionConflict && mayClosePreviousSession) {

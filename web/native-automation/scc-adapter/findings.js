@@ -9,6 +9,7 @@ import { readResults, saysHowMany, saysNoResults } from "./results.js";
 import { citationIn, dayIn, identityOf, keyBeside, ownKeys } from "./identity.js";
 import { documentReader } from "./fetching.js";
 import { isSought, matchingParagraphs } from "./sought.js";
+import { courtFilter } from "./courts.js";
 
 // How many documents a request gets that leaves it open, and how many more are read in place of some that don't count.
 const USUAL_DOCUMENTS = 10;
@@ -99,8 +100,11 @@ function findOf(entry, read, options, finds) {
   };
 }
 
-/** Reads the first documents of the list, and gives all judgements among them. Articles are kept if places are left. */
-async function readFirst(list, options) {
+/**
+ * Reads the first documents of the list, and gives all judgements among them that `isAsked` by their court. Articles are
+ * kept if places are left.
+ */
+async function readFirst(list, options, isAsked) {
   const places = Math.min(options.topDocuments ?? USUAL_DOCUMENTS, list.length);
   // The program gives a search up two minutes after the last judgement came.
   const inAMinute = () => performance.now() + 60_000;
@@ -123,6 +127,7 @@ async function readFirst(list, options) {
       ++completedSources;
     }
     tell("checking", count + 1);
+    if (read && !isAsked(list[count].court, read.court)) continue;
     const find = findOf(list[count], read, options, finds);
     if (find) finds.push(find);
   }
@@ -138,8 +143,15 @@ async function readFirst(list, options) {
  */
 export async function extractVerifiedResults(options) {
   memory.progress = { stage: "reading", totalSources: 0, currentSource: 0, completedSources: 0 };
-  const list = await readResults();
-  const { finds, kept } = await readFirst(list, options);
+  const listed = await readResults();
+  const isAsked = courtFilter(options.facetPaths, listed);
+  const ofCourt = listed.filter(({ court }) => isAsked(court));
+  // The list can shorten the names of courts, or have none: then the judgements tell.
+  const list = ofCourt.length ? ofCourt : listed;
+  const { finds, kept } = await readFirst(list, options, isAsked);
+  if (list.length && !finds.length && options.facetPaths?.length) {
+    throw new Error("SCC showed no judgement of the courts that were asked for.");
+  }
   const judgements = finds.filter(({ isOther }) => !isOther);
   if (judgements.length && !judgements.some(({ match }) => match?.metadata.identity.verified)) {
     throw new Error("SCC showed none of the judgements that it lists.");
