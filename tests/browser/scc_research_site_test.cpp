@@ -282,7 +282,7 @@ TEST_F(ResearchSite, GivesTheSameFindingsBesideOtherLists) {
 TEST_F(ResearchSite, GivesTheSameFindingsHoweverItIsBuilt) {
   const Json request{{"query", "rent arrears"}, {"autonomous", true}, {"topDocuments", 3}};
   const auto usual = findingsOfAll(request);
-  for (const auto* design : {"table", "written pages"}) {
+  for (const auto* design : {"table", "late text", "written pages"}) {
     build(design);
     EXPECT_EQ(findingsOfAll(request)["resultConsolidation"], usual["resultConsolidation"]) << design;
   }
@@ -319,11 +319,9 @@ TEST_F(ResearchSite, LeavesNoJudgementOutBecauseItWasAwayForSeconds) {
 
 /// It lists them all the same, so a search that got none has not found out that there is nothing.
 TEST_F(ResearchSite, FailsASearchOnlyIfItShowsNoJudgementAtAll) {
-  for (const auto* design : {"daily limit", "late text"}) {
-    build(design);
-    EXPECT_THROW(findings("rent arrears", "Delhi High Court"), DesktopFailure) << design;
-    site.signIn.releaseRun("run");
-  }
+  build("daily limit");
+  EXPECT_THROW(findings("rent arrears", "Delhi High Court"), DesktopFailure);
+  site.signIn.releaseRun("run");
   build("subscription");
   const auto found = findings("rent arrears", "Delhi High Court");
   EXPECT_EQ(found["resultConsolidation"]["matches"].size() + found["warnings"].size(), 3U);
