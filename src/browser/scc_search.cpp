@@ -66,15 +66,25 @@ Task<Json> SCCSearch::extractResults(Json options, SCCHolder holder, SCCRunBrows
   co_return record;
 }
 
+Task<Json> SCCSearch::sendAcrossPages(std::string command, Json payload, SCCHolder holder) {
+  payload["pressed"] = Json::array();
+  while (true) {
+    auto reply = co_await with_.pages.send(command, payload, holder);
+    if (!reply.contains("pressed")) co_return reply;
+    payload["pressed"] = reply["pressed"];
+    co_await with_.clock.sleep(kBetweenLooks);
+  }
+}
+
 Task<> SCCSearch::narrowResults(Json options, SCCHolder holder) {
   const auto paths = options.find("facetPaths");
   if (paths != options.end() && paths->is_array() && !paths->empty()) {
-    requireHonoured(options, co_await with_.pages.send("SCC_APPLY_FACETS", {{"facetPaths", *paths}}, holder));
+    requireHonoured(options, co_await sendAcrossPages("SCC_APPLY_FACETS", {{"facetPaths", *paths}}, holder));
   }
   // The site remembers the order of an earlier search, which only a run must not inherit.
   const auto order = optionalText(options, "sortOrder");
   if (order && (order != "relevance" || isAutonomous(options))) {
-    requireHonoured(options, co_await with_.pages.send("SCC_APPLY_SORT", {{"sortOrder", *order}}, holder));
+    requireHonoured(options, co_await sendAcrossPages("SCC_APPLY_SORT", {{"sortOrder", *order}}, holder));
   }
   const auto most = options.value("maxResults", Json(kUsualResults));
   co_await with_.pages.send("SCC_LOAD_MORE_RESULTS", {{"maxResults", most}}, holder);

@@ -236,6 +236,17 @@ TEST_F(ResearchScript, ChoosesACourtOnlyIfTheListFollows) {
   }
 }
 
+TEST_F(ResearchScript, GoesOnWhereAFilterLoadsThePageAnew) {
+  open(kResults + "?count=4&unfiltered");
+  inSite(
+      "document.querySelector('#filters').innerHTML = '<a href=\"?count=1\">Delhi High Court</a> (1)"
+      "<br><a href=\"?count=0\">Supreme Court</a> (3)<br><a href=\"?count=0\">Privy Council</a> (0)'");
+  const Json paths = Json::array({Json::array({"Delhi High Court"})});
+  EXPECT_EQ(ask("SCC_APPLY_FACETS", {{"facetPaths", paths}, {"pressed", Json::array()}}), (Json{{"pressed", paths}}));
+  awaitPage(kResults + "?count=1");
+  EXPECT_EQ(ask("SCC_APPLY_FACETS", {{"facetPaths", paths}, {"pressed", paths}}), Json::object());
+}
+
 TEST_F(ResearchScript, AnswersAtOnceWhenThereAreNoResults) {
   open(kResults + "?count=0");
   EXPECT_EQ(ask("SCC_READ_SEARCH_OVERVIEW")["noResults"], true);

@@ -5,7 +5,8 @@
 import { memory } from "./scc-adapter/memory.js";
 import { parseCitation } from "./scc-adapter/citations.js";
 import { loadMoreResults, results } from "./scc-adapter/results.js";
-import { applyFacets, awaitFacets, readFacets } from "./scc-adapter/filters.js";
+import { awaitFacets, readFacets } from "./scc-adapter/filters.js";
+import { applyFacets } from "./scc-adapter/narrowing.js";
 import { applySort } from "./scc-adapter/order.js";
 import { openStoredSource, readCitationResult } from "./scc-adapter/judgement.js";
 import { extractVerifiedResults } from "./scc-adapter/findings.js";

@@ -1,13 +1,12 @@
 // The filters beside the results: boxes, links and lists, alone or in a tree.
 
 import { wording } from "./wording.js";
-import { failures, remarks } from "./answers.js";
-import { memory } from "./memory.js";
+import { failures } from "./answers.js";
 import { ageOf, until, untilChanged } from "./waiting.js";
 import { HEADINGS, tidy } from "./text.js";
-import { around, buttonFor, fields, isEnabled, isOn, nameOf, PRESSED, turn } from "./controls.js";
+import { around } from "./controls.js";
 import { isInEntry } from "./entries.js";
-import { moment, readResults, renew, results, saysThereAre } from "./results.js";
+import { moment, results } from "./results.js";
 
 const BRANCHES = "li, ul, ol, details, fieldset, [role=treeitem], [role=group]";
 
@@ -16,7 +15,8 @@ const BOXES = "input[type=checkbox], [role=checkbox], [role=menuitemcheckbox], b
 // Where several say the same, the last is pressed: a branch can hold a link, and a link can stand beside a box.
 const KINDS = ["[role=treeitem]", LINKS, BOXES];
 
-export const COUNTED = /^(.*\p{L}.*?)\s*[([]?\s*(\d[\d,]*)\s*[)\]]?$/u;
+// "Delhi High Court 60", "Delhi High Court (60 cases)"
+export const COUNTED = /^(.*\p{L}.*?)\s*[([]?\s*(\d[\d,]*)(?: \w+(?=\)))?\s*[)\]]?$/u;
 const isCount = (text) => /^[([]?\s*\d[\d,]*\s*[)\]]?$/.test(text);
 
 /** What stands in a line of the tree, without the sign that folds it. */
@@ -120,78 +120,3 @@ export async function awaitFacets(seconds = 30, failure = failures.pageState) {
 /** Not every site has any. */
 export const readFacets = async () =>
   ({ facets: (await awaitFacets(10, null) ?? []).map(({ path, countText }) => ({ path, countText })) });
-
-/** "High Court of Delhi" and "Delhi High Court" are one name. */
-const wordsIn = (name) =>
-  (name.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []).filter((word) => !["of", "the", "at"].includes(word)).sort();
-const pathKey = (path) => path.map((name) => wordsIn(name).join(" ")).join("\n");
-
-/** Whether two names are one court's, as "Supreme Court" and "Supreme Court of India" are. */
-function isSameCourt(one, other) {
-  const [fewer, more] = [one, other].map(wordsIn).sort((first, second) => first.length - second.length);
-  return fewer.length > 1 && fewer.every((word) => more.includes(word));
-}
-
-/** Whether the page tells of as many results as these filters count together. */
-const areAll = (filters) =>
-  saysThereAre(filters.reduce((sum, { countText }) => sum + Number(countText.replaceAll(",", "")), 0));
-
-/** Whether the list shows what these filters choose, and nothing else. */
-async function isNarrowedTo(filters) {
-  if (areAll(filters)) return true;
-  // Of several choices in a list, the site can have kept the last.
-  if (filters.length > 1 && filters.some(({ choice }) => choice.matches("option, input[type=radio]"))) return false;
-  return (await readResults()).every(({ court }) => filters.some(({ path }) => isSameCourt(path.at(-1), court)));
-}
-
-/** The nearest button that applies a choice, which can be folded away with it. */
-export function applyFor(choice) {
-  const buttons = [...document.querySelectorAll(PRESSED)].filter((button) => isEnabled(button) && !isInEntry(button));
-  const nearest = (...patterns) => {
-    const named = buttons.filter((button) => patterns.some((pattern) => pattern.test(nameOf(button))));
-    const group = around(choice, (part) => named.some((button) => part.contains(button)));
-    return { group, button: named.find((button) => group.contains(button)) };
-  };
-  const { group, button } = nearest(wording.apply, wording.go);
-  // "Go" can also send what is typed beside it.
-  return fields().some((field) => group.contains(field)) ? nearest(wording.apply).button : button;
-}
-
-/** Turns a filter on or off, and waits for the results. */
-async function press(choice, on, mayStay) {
-  const act = () => (choice.matches("a") ? choice.click() : turn(choice, on));
-  const list = choice.closest("select");
-  if (applyFor(choice)) {
-    act();
-    await renew(() => applyFor(choice)?.click(), mayStay);
-  } else if (!(await renew(act, mayStay || Boolean(list))) && !mayStay) {
-    // The button of a list can be a picture.
-    await renew(() => buttonFor(list, wording.apply)?.click());
-  }
-}
-
-/** The results keep the filters of the last time: those are turned off again, and never a person's own. */
-export async function applyFacets({ facetPaths }) {
-  if (!(await awaitFacets()).length) return {};
-  const last = memory.facetPaths;
-  memory.facetPaths = facetPaths;
-  const isAmong = (path, paths) => paths.some((other) => pathKey(other) === pathKey(path));
-  const find = (path) => facets().find((filter) => isAmong(filter.path, [path]));
-  // A link doesn't tell whether it is on.
-  const isChosen = ({ choice, path }) => (choice.matches("a") ? isAmong(path, last) : isOn(choice));
-
-  for (const path of last.filter((each) => !isAmong(each, facetPaths))) {
-    const filter = find(path);
-    if (filter && isChosen(filter)) await press(filter.choice, false, true);
-  }
-  const missing = [];
-  const chosen = [];
-  for (const path of facetPaths) {
-    const filter = find(path);
-    if (filter) chosen.push(filter);
-    else missing.push(`SCC does not offer the filter ${path.join(" › ")}.`);
-    if (filter && !isChosen(filter)) await press(filter.choice, true, areAll([filter]));
-  }
-  if (chosen.length && !(await isNarrowedTo(chosen))) missing.push("SCC lists results without these filters.");
-  return remarks(missing);
-}

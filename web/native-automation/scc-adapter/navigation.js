@@ -31,3 +31,18 @@ export const leave = (press, answered, seconds) => new Promise((done) => {
     done(Boolean(found));
   });
 });
+
+/**
+ * Some sites load the page anew with each choice. Then the answer is what was pressed until then, and the program asks
+ * again on the next page.
+ */
+export async function acrossPages(act, pressed) {
+  if (!pressed) return act([]);
+  if (isLeaving()) return { pressed };
+  let isDone = false;
+  const end = () => { isDone = true; };
+  const answer = act(pressed);
+  answer.then(end, end);
+  await leave(() => {}, () => isDone, 600);
+  return isDone ? answer : { pressed };
+}

@@ -3,10 +3,12 @@
 import { wording } from "./wording.js";
 import { remarks } from "./answers.js";
 import { until, untilChanged } from "./waiting.js";
+import { acrossPages } from "./navigation.js";
 import { around, choiceName, CHOICES, controlNamed, groupOf, isOn, nameOf, near, PRESSED, turn } from "./controls.js";
 import { isInEntry } from "./entries.js";
 import { renew, results } from "./results.js";
-import { applyFor, COUNTED } from "./filters.js";
+import { COUNTED } from "./filters.js";
+import { applyFor } from "./narrowing.js";
 
 const speaksOfSorting = (choice) => {
   const list = choice.closest("select, fieldset, [role=group], [role=radiogroup], [role=listbox], [role=menu]");
@@ -14,9 +16,15 @@ const speaksOfSorting = (choice) => {
     near(list ?? choice, wording.sort, 300);
 };
 
-/** The menu of a button such as "Sort by": the smallest part of the page that has the button and another control. */
+/** What opens a menu of orders. A link such as "Order a copy" leads to another page. */
+function menuOpener() {
+  const control = controlNamed(wording.sort);
+  return control?.matches("a[href]:not([href^='#'], [href^='javascript'])") ? null : control;
+}
+
+/** The smallest part of the page that has such a button and another control. */
 function sortMenu() {
-  const opener = controlNamed(wording.sort);
+  const opener = menuOpener();
   return opener && around(opener, (part) => part.querySelectorAll(`${CHOICES}, ${PRESSED}`).length > 1);
 }
 
@@ -35,20 +43,21 @@ const OPPOSITES = {
   Asc: "Desc", Desc: "Asc", Oldest: "Latest", Latest: "Oldest", Smallest: "Largest", Largest: "Smallest",
 };
 
-export async function applySort({ sortOrder }) {
+async function sort(sortOrder, pressed) {
   if (!(await results()).length) return {};
   const [, subject, direction] = /^(.*?)(Asc|Desc|Oldest|Latest|Smallest|Largest)?$/.exec(sortOrder);
   const order = wording.orders[subject];
   const find = (...patterns) =>
     sortChoices().find((choice) => patterns.every((pattern) => pattern?.test(choiceName(choice))));
   const press = async (choice) => {
+    pressed.push(choiceName(choice));
     // Nothing happens where the results have that order already, or where a list has a button of its own.
     const isListed = await renew(() => (choice.matches(CHOICES) ? turn(choice) : choice.click()), true);
     const button = !isListed && applyFor(choice);
     if (button) await renew(() => button.click(), true);
   };
   const pick = async (choice) => {
-    if (choice && !isOn(choice)) await press(choice);
+    if (choice && !isOn(choice) && !pressed.includes(choiceName(choice))) await press(choice);
     return Boolean(choice);
   };
   /** The direction can be a choice of its own, or a button that names the present one and turns it around. */
@@ -64,7 +73,7 @@ export async function applySort({ sortOrder }) {
   };
 
   // The choices can be in a menu that is made when it opens.
-  if (!find(order)) controlNamed(wording.sort)?.click();
+  if (!find(order)) menuOpener()?.click();
   await until(() => find(order), 2);
   const exact = direction ? find(order, wording.directions[direction]) : find(order);
   const done = exact ? await pick(exact) : (await pick(find(order))) && (await pickDirection());
@@ -72,3 +81,5 @@ export async function applySort({ sortOrder }) {
   const isHonoured = done || (subject === "relevance" && !find(order));
   return remarks(isHonoured ? [] : [`SCC does not offer the order ${sortOrder}.`]);
 }
+
+export const applySort = ({ sortOrder, pressed }) => acrossPages((before) => sort(sortOrder, before), pressed);

@@ -13,10 +13,8 @@ import { entries, isInEntry } from "./entries.js";
 import { linesIn } from "./rows.js";
 
 /** What the page says beside its rows: a case can be cited by "0 documents". */
-const linesBesideRows = untilChanged(() => pageLines().filter(({ start }) => !isInEntry(start)));
+export const linesBesideRows = untilChanged(() => pageLines().filter(({ start }) => !isInEntry(start)));
 export const saysHowMany = () => tellsOfMoreThan(0, linesBesideRows());
-export const saysThereAre = (count) =>
-  tellsOfMoreThan(count - 1, linesBesideRows()) && !tellsOfMoreThan(count, linesBesideRows());
 export const saysNoResults = () => tellsOfNone(linesBesideRows());
 
 /** Acts and articles can be listed without parties, citation or date, also beside judgements that the site suggests. */
