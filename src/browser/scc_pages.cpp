@@ -10,6 +10,7 @@ namespace velmor {
 namespace {
 
 constexpr std::chrono::milliseconds kBetweenLooks{250};
+constexpr int kMostPages = 20;
 
 void collect(const Json& reply, std::vector<std::string>& warnings) {
   const auto found = reply.find("warnings");
@@ -68,6 +69,17 @@ Task<Json> SCCPages::send(std::string command, Json payload, SCCHolder holder) {
   if (!reply.is_object()) throw DesktopFailure::unsupported();
   collect(reply, warnings_);
   co_return reply;
+}
+
+Task<Json> SCCPages::sendAcross(std::string command, Json payload, SCCHolder holder) {
+  payload["pressed"] = Json::array();
+  for (int page = 0; page < kMostPages; ++page) {
+    auto reply = co_await send(command, payload, holder);
+    if (!reply.contains("pressed")) co_return reply;
+    payload["pressed"] = reply["pressed"];
+    co_await clock_.sleep(kBetweenLooks);
+  }
+  throw DesktopFailure::timeout();
 }
 
 Task<> SCCPages::navigate(std::string path, SCCHolder holder) {

@@ -29,6 +29,10 @@ class SCCPages {
   /// `unsupported` for another reply; `manual` with a text for the person in all other cases.
   Task<Json> send(std::string command, Json payload, SCCHolder holder);
 
+  /// The same for a command that can lead from page to page: on each it is given again, with what was pressed
+  /// until then. Throws `DesktopFailure::timeout` also when that never ends.
+  Task<Json> sendAcross(std::string command, Json payload, SCCHolder holder);
+
   /// What the page script remarked since `forgetWarnings`, for the findings of a search.
   const std::vector<std::string>& warnings() const { return warnings_; }
   void forgetWarnings() { warnings_.clear(); }

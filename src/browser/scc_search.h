@@ -24,8 +24,6 @@ class SCCSearch {
   Task<Json> extractResults(Json options, SCCHolder holder, SCCRunBrowser::Progress progress = {});
 
  private:
-  /// Sends what the site may answer with a new page, until it has answered on the last one.
-  Task<Json> sendAcrossPages(std::string command, Json payload, SCCHolder holder);
   Task<> narrowResults(Json options, SCCHolder holder);
   Task<> watchProgress(SCCHolder holder, SCCRunBrowser::Progress progress);
 

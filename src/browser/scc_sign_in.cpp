@@ -7,7 +7,6 @@
 #include "core/auth_failure.h"
 #include "core/desktop_failure.h"
 #include "core/desktop_policy.h"
-#include "research/record_fields.h"
 #include "research/vocabulary.h"
 
 namespace velmor {
@@ -87,12 +86,7 @@ Task<> SCCSignIn::logIn(SCCCredentials login, SCCHolder holder) {
   sent_ = ownerId;
   with_.window.say("Signing in to SCC…");
   const Json credentials{{"username", login.username}, {"password", login.password}};
-  const auto reply = co_await with_.pages.send("SCC_LOGIN", {{"credentials", credentials}}, holder);
-  if (!optionalFlag(reply, "again").value_or(false)) co_return;
-  // The page after it asks for the password.
-  co_await with_.clock.sleep(kBetweenLooks);
-  co_await awaitPage(holder);
-  co_await with_.pages.send("SCC_LOGIN", {{"credentials", credentials}}, holder);
+  co_await with_.pages.sendAcross("SCC_LOGIN", {{"credentials", credentials}}, holder);
 }
 
 /// The first page may have failed to come, and an error page says nothing of the session: both would stay,

@@ -2,21 +2,25 @@
 
 import { isCourt } from "./doubt.js";
 
-const wordsIn = (name) =>
-  (name.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []).filter((word) => !["of", "the", "at"].includes(word));
+/** The words that tell a name from others: "High Court of Delhi" is the "Delhi High Court". */
+export const wordsIn = (name) =>
+  (name.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []).filter((word) => !["of", "the", "at"].includes(word)).sort();
 
-/** "High Court of Delhi" is the "Delhi High Court", and "Supreme Court" that of India. */
-function isSameCourt(one, other) {
+/** Whether two names are one court's, as "Supreme Court" and "Supreme Court of India" are. */
+export function isSameCourt(one, other) {
   const [fewer, more] = [one, other].map(wordsIn).sort((first, second) => first.length - second.length);
   return fewer.length > 1 && fewer.every((word) => more.includes(word));
 }
 
+/** Whether the last step of a filter's path is the name of a court. */
+export const isForCourt = (path) => isCourt(path.at(-1));
+
 /**
- * Tells whether a judgement is of a court that the chosen filters name, by what the list and the judgement call its own.
- * One that names none counts if the list has no judgement of another court.
+ * Tells by the names that the list and a judgement give its court whether the chosen filters name it, too. A judgement
+ * without any counts if the list has none of another court.
  */
 export function courtFilter(facetPaths = [], listed) {
-  const asked = facetPaths.map((path) => path.at(-1)).filter(isCourt);
+  const asked = facetPaths.filter(isForCourt).map((path) => path.at(-1));
   const isAsked = (court) => asked.some((each) => isSameCourt(each, court));
   const isNarrowed = listed.every(({ court }) => !court || isAsked(court));
   return (...courts) => !asked.length || courts.some(isAsked) || (isNarrowed && !courts.some(Boolean));

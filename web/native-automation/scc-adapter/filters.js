@@ -6,7 +6,8 @@ import { ageOf, until, untilChanged } from "./waiting.js";
 import { HEADINGS, tidy } from "./text.js";
 import { around } from "./controls.js";
 import { isInEntry } from "./entries.js";
-import { moment, results } from "./results.js";
+import { moment, readResults, results } from "./results.js";
+import { isSameCourt } from "./courts.js";
 
 const BRANCHES = "li, ul, ol, details, fieldset, [role=treeitem], [role=group]";
 
@@ -117,6 +118,11 @@ export async function awaitFacets(seconds = 30, failure = failures.pageState) {
   return until(() => isThere() && facets(), seconds, failure);
 }
 
-/** Not every site has any. */
-export const readFacets = async () =>
-  ({ facets: (await awaitFacets(10, null) ?? []).map(({ path, countText }) => ({ path, countText })) });
+/** Not every site has any. The courts that the results name can be chosen all the same: whoever reads them tells. */
+export async function readFacets() {
+  const offered = (await awaitFacets(10, null) ?? []).map(({ path, countText }) => ({ path, countText }));
+  const listed = Map.groupBy(await readResults(), ({ court }) => court);
+  const isOther = ([court]) => court && !offered.some(({ path }) => isSameCourt(path.at(-1), court));
+  const others = [...listed].filter(isOther).map(([court, { length }]) => ({ path: [court], countText: `${length}` }));
+  return { facets: [...offered, ...others] };
+}

@@ -1,4 +1,4 @@
-// Narrows the results to filters, and sees that the list follows.
+// Narrows the results to filters.
 
 import { wording } from "./wording.js";
 import { remarks } from "./answers.js";
@@ -9,17 +9,9 @@ import { tellsOfMoreThan } from "./amounts.js";
 import { isInEntry } from "./entries.js";
 import { linesBesideRows, readResults, renew } from "./results.js";
 import { awaitFacets, facets } from "./filters.js";
+import { isForCourt, isSameCourt, wordsIn } from "./courts.js";
 
-/** "High Court of Delhi" and "Delhi High Court" are one name. */
-const wordsIn = (name) =>
-  (name.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []).filter((word) => !["of", "the", "at"].includes(word)).sort();
 const pathKey = (path) => path.map((name) => wordsIn(name).join(" ")).join("\n");
-
-/** Whether two names are one court's, as "Supreme Court" and "Supreme Court of India" are. */
-function isSameCourt(one, other) {
-  const [fewer, more] = [one, other].map(wordsIn).sort((first, second) => first.length - second.length);
-  return fewer.length > 1 && fewer.every((word) => more.includes(word));
-}
 
 /** Whether the page tells of as many results as these filters count together. */
 function areAll(filters) {
@@ -27,14 +19,6 @@ function areAll(filters) {
   // "Supreme Court Cases (949)" can be a filter.
   const lines = linesBesideRows().filter(({ text }) => !filters.some(({ path }) => text.startsWith(path.at(-1))));
   return tellsOfMoreThan(count - 1, lines) && !tellsOfMoreThan(count, lines);
-}
-
-/** Whether the list shows what these filters choose, and nothing else. */
-async function isNarrowedTo(filters) {
-  if (areAll(filters)) return true;
-  // Of several choices in a list, the site can have kept the last.
-  if (filters.length > 1 && filters.some(({ choice }) => choice?.matches("option, input[type=radio]"))) return false;
-  return (await readResults()).every(({ court }) => filters.some(({ path }) => isSameCourt(path.at(-1), court)));
 }
 
 /** The nearest button that applies a choice, which can be folded away with it. */
@@ -50,45 +34,56 @@ export function applyFor(choice) {
   return fields().some((field) => group.contains(field)) ? nearest(wording.apply).button : button;
 }
 
-/** Turns a filter on or off, and waits for the results. */
-async function press(choice, on, mayStay) {
+/** Turns a filter on or off. False if the site does nothing for so many seconds. */
+async function press(choice, on, seconds) {
   const act = () => (choice.matches("a") ? choice.click() : turn(choice, on));
-  const list = choice.closest("select");
   if (applyFor(choice)) {
     act();
-    await renew(() => applyFor(choice)?.click(), mayStay);
-  } else if (!(await renew(act, mayStay || Boolean(list))) && !mayStay) {
-    // The button of a list can be a picture.
-    await renew(() => buttonFor(list, wording.apply)?.click());
+    return renew(() => applyFor(choice)?.click(), seconds);
   }
+  const list = choice.closest("select");
+  if (await renew(act, list ? 5 : seconds)) return true;
+  // The button of a list can be a picture.
+  const button = list && buttonFor(list, wording.apply);
+  return Boolean(button) && renew(() => button.click(), seconds);
 }
 
-/** The results keep the filters of the last time: those are turned off again, and never a person's own. */
+/** Whether a choice takes the place of the one before. Of links nobody knows. */
+const isSingle = (choice) => choice.matches("a, input[type=radio], [role=radio], [role=option]") ||
+  (choice.matches("option") && !choice.closest("select").multiple);
+
+/**
+ * The results keep the filters of the last time: those are turned off again, and never a person's own. A list that the
+ * site doesn't narrow to a court can stay as it is, because whoever reads it keeps to the court.
+ */
 async function choose(facetPaths, pressed) {
-  if (!(await awaitFacets()).length) return {};
+  const listed = await readResults();
+  if (!listed.length) return {};
+  const isListed = (path) => isForCourt(path) && listed.some(({ court }) => isSameCourt(path.at(-1), court));
+  if (facets().length || !facetPaths.every(isListed)) await awaitFacets(10, null);
+
   const last = memory.facetPaths;
   memory.facetPaths = facetPaths;
   const isAmong = (path, paths) => paths.some((other) => pathKey(other) === pathKey(path));
   const find = (path) => facets().find((filter) => isAmong(filter.path, [path]));
   // A link doesn't tell whether it is on.
   const isChosen = ({ choice, path }) => (choice.matches("a") ? isAmong(path, last) : isOn(choice));
-
   for (const path of last.filter((each) => !isAmong(each, facetPaths))) {
     const filter = find(path);
-    if (filter && isChosen(filter)) await press(filter.choice, false, true);
+    if (filter && isChosen(filter)) await press(filter.choice, false, 5);
   }
+
+  // Of several that exclude each other, a site keeps the last.
+  const canChooseAll = facetPaths.length < 2 || !facetPaths.some((path) => find(path) && isSingle(find(path).choice));
   const missing = [];
-  const chosen = [];
-  for (const path of facetPaths) {
-    const filter = find(path);
-    const wasPressed = isAmong(path, pressed);
-    if (filter || wasPressed) chosen.push(filter ?? { path, countText: "" });
-    else missing.push(`SCC does not offer the filter ${path.join(" › ")}.`);
-    if (!filter || wasPressed || isChosen(filter)) continue;
+  for (const path of facetPaths.filter((each) => !isAmong(each, pressed))) {
+    const filter = canChooseAll && find(path);
+    const changesNothing = filter && areAll([filter]);
     pressed.push(path);
-    await press(filter.choice, true, areAll([filter]));
+    const isHonoured = filter &&
+      (isChosen(filter) || await press(filter.choice, true, changesNothing ? 5 : 30) || changesNothing);
+    if (!isHonoured && !isListed(path)) missing.push(`SCC does not offer the filter ${path.join(" › ")}.`);
   }
-  if (chosen.length && !(await isNarrowedTo(chosen))) missing.push("SCC lists results without these filters.");
   return remarks(missing);
 }
 

@@ -52,9 +52,9 @@ async function sort(sortOrder, pressed) {
   const press = async (choice) => {
     pressed.push(choiceName(choice));
     // Nothing happens where the results have that order already, or where a list has a button of its own.
-    const isListed = await renew(() => (choice.matches(CHOICES) ? turn(choice) : choice.click()), true);
+    const isListed = await renew(() => (choice.matches(CHOICES) ? turn(choice) : choice.click()), 5);
     const button = !isListed && applyFor(choice);
-    if (button) await renew(() => button.click(), true);
+    if (button) await renew(() => button.click(), 5);
   };
   const pick = async (choice) => {
     if (choice && !isOn(choice) && !pressed.includes(choiceName(choice))) await press(choice);

@@ -3,7 +3,7 @@
 import { wording } from "./wording.js";
 import { failures, limits, remarks } from "./answers.js";
 import { ageOf, until, untilChanged } from "./waiting.js";
-import { isAt, paths } from "./navigation.js";
+import { acrossPages, isAt, paths } from "./navigation.js";
 import { isProse, linesOf, MARGIN, pageLines, textOf } from "./text.js";
 import { all, controlNamed, isEnabled, nameOf, PRESSED } from "./controls.js";
 import { citationKey, citationsIn } from "./citations.js";
@@ -78,9 +78,10 @@ export const hasAnswered = (start) => performance.getEntriesByType("resource").s
 
 /**
  * Presses what makes the site list its results anew, and waits for them. The new list can be the old one: then the
- * end of a request, or new rows with the old texts, tell that it has come. False if it `mayStay` as it is, and does.
+ * end of a request, or new rows with the old texts, tell that it has come. False if nothing comes within so many
+ * seconds, where that is no fault.
  */
-export async function renew(press, mayStay = false) {
+export async function renew(press, seconds = 0) {
   performance.setResourceTimingBufferSize(10_000);
   const start = performance.now();
   const before = listed();
@@ -88,8 +89,7 @@ export async function renew(press, mayStay = false) {
   press();
   const isNew = () => listed() !== before || !row?.isConnected;
   const isAnswered = () => hasAnswered(start) || isNew();
-  if (mayStay && !await until(isAnswered, 5)) return false;
-  await until(isAnswered, 30, failures.results);
+  if (!await until(isAnswered, seconds || 30, seconds ? null : failures.results)) return false;
   // The request can have been for something else, such as a count of clicks.
   await until(isNew, 5);
   await until(isSteady, 30, failures.results);
@@ -104,18 +104,21 @@ function buttonBelow(pattern) {
     pattern.test(nameOf(control)) && !control.closest("aside"));
 }
 
-export async function loadMoreResults({ maxResults = limits.results }) {
-  const wanted = Math.min(maxResults, limits.results);
+async function loadMore(wanted, pressed) {
   for (let count = (await results()).length; count && count < wanted; count = entries().length) {
     const more = await until(() => buttonBelow(wording.more), 1);
     // The next results would take the place of the best.
     if (!more && !buttonBelow(wording.next)) break;
+    const canGrow = more && !pressed.includes(count);
+    pressed.push(count);
     more?.click();
-    const grown = more && await until(() => entries().length > count, 30);
+    const grown = canGrow && await until(() => entries().length > count, 30);
     if (!grown) return remarks([`SCC listed only the first ${count} results.`]);
   }
   return {};
 }
+export const loadMoreResults = ({ maxResults = limits.results, pressed }) =>
+  acrossPages((before) => loadMore(Math.min(maxResults, limits.results), before), pressed);
 
 /** What a row says beside its title. */
 function linesBeside(title, row) {

@@ -3,7 +3,7 @@
 import { wording } from "./wording.js";
 import { failures, remarks } from "./answers.js";
 import { until } from "./waiting.js";
-import { isAt, leave, paths } from "./navigation.js";
+import { acrossPages, isAt, leave, paths } from "./navigation.js";
 import {
   around, awaitButton, buttonFor, choicesNamed, fields, fill, groupOf, nameOf, near, ownOnes, turn,
 } from "./controls.js";
@@ -80,12 +80,15 @@ export async function runKeywordSearch({ request }) {
   return remarks(missing.map((option) => `SCC does not offer ${option}.`));
 }
 
-export async function searchWithinResults({ terms }) {
-  if (!(await results()).length) return {};
+async function searchWithin(terms, pressed) {
+  if (pressed.length || !(await results()).length) return {};
   const field = fields().find((each) => wording.within.test(`${nameOf(each)} ${groupOf(each)}`));
   const button = field && buttonFor(field, wording.sendWithin);
   if (!button) return remarks(["SCC does not offer a search within the results."]);
   fill(field, [terms].flat().join(" "));
+  pressed.push(nameOf(button));
   await renew(() => button.click());
   return {};
 }
+export const searchWithinResults = ({ terms, pressed }) =>
+  acrossPages((before) => searchWithin(terms, before), pressed);

@@ -33,12 +33,15 @@ async function showPasswordField() {
   throw new Error(remembersAccount() ? failures.otherAccount : failures.passwordForm);
 }
 
-export async function login({ credentials: { username, password } }) {
+export async function login({ credentials: { username, password }, pressed = [] }) {
   await until(passwordField, 1);
-  const hasSentName = !passwordField() && await sendName(username);
+  const hasSentName = (!passwordField() && await sendName(username)) || pressed.includes("name");
   const passwordInput = await showPasswordField();
-  // The next page asks for it.
-  if (!passwordInput) return { again: true };
+  if (!passwordInput) {
+    // The next page asks for it, or leads on.
+    if (pressed.length > 3) throw new Error(failures.passwordForm);
+    return { pressed: [...pressed, hasSentName ? "name" : "link"] };
+  }
 
   const nameInput = nameFieldBefore(passwordInput);
   nameInput?.focus();  // Some can only be changed from then on.
