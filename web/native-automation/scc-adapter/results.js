@@ -120,10 +120,17 @@ async function loadMore(wanted, pressed) {
 export const loadMoreResults = ({ maxResults = limits.results, pressed }) =>
   acrossPages((before) => loadMore(Math.min(maxResults, limits.results), before), pressed);
 
+/** The lines that name a case in what opens it, which can hold all that the row says. */
+function namesIn(title) {
+  const lines = linesOf(title).map(({ text }) => text);
+  const name = lines.find((text) => wording.parties.test(text));
+  return name ? [name] : lines;
+}
+
 /** What a row says beside its title. */
 function linesBeside(title, row) {
   const lines = linesIn(row);
-  const names = linesOf(title).map(({ text }) => text);
+  const names = namesIn(title);
   const at = lines.findIndex((_, index) => names.every((name, place) => lines[index + place]?.text === name));
   return at < 0 ? lines : lines.toSpliced(at, names.length);
 }
@@ -154,7 +161,7 @@ function siteAddress(link) {
 
 /** The parties, also where only "View" opens the judgement. */
 function titleOf(title, row) {
-  const name = nameOf(title);
+  const name = namesIn(title).join(" ") || nameOf(title);
   if (wording.parties.test(name)) return name;
   const line = linesIn(row).find(({ text }) => wording.parties.test(text) && !isProse(text));
   return line ? partiesIn(line.text) : name;
