@@ -575,6 +575,52 @@ TEST_F(ResearchScript, OpensAStoredJudgementAndItsFullScreen) {
   EXPECT_EQ(inSite("return String(window.saved)"), "true");
 }
 
+TEST_F(ResearchScript, SavesWithWhatSavesTheJudgementAndNothingElse) {
+  const TemporaryFolder folder;
+  const auto page = folder.path() / "page";
+  site.pages["/Members/NoteView.aspx"] = page;
+  const auto isClicked = [&](const std::string& tools) {
+    std::ofstream(page) << "<meta charset=utf-8><h1>Applicant v. State</h1>" << tools
+                        << "<p>1. The appeal is dismissed.</p><script>pressed = ''; onclick = ({target}) => {"
+                           "const asked = document.querySelector('[value]:checked')?.value ?? '';"
+                           "if (target.matches('button')) pressed += target.textContent + asked }</script>";
+    open("/Members/NoteView.aspx");
+    return ask("SCC_TRIGGER_PDF")["clicked"] == true;
+  };
+  struct Case {
+    const char *tools, *pressed;
+  };
+  for (const auto& [tools, pressed] : std::initializer_list<Case>{
+           {"<button>Print</button><button>Download</button><button>Judgment (PDF, 214 KB)</button>",
+            "Judgment (PDF, 214 KB)"},
+           {"<button>PDF</button><button>Save Document</button>", "Save Document"},
+           {"<button>Save</button><button>Email PDF</button><button>Download Word</button>"
+            "<button>Download PDF (₹50)</button><button>हिन्दी PDF</button><button>Print this page</button>"
+            "<button onclick='window.print()'>Print</button>",
+            ""},
+           {"<details><summary>Download ▾</summary><button>Word</button><button>PDF</button></details>",
+            "PDF"},
+           {"<details><summary>Tools</summary><button>Share</button><button>Print</button></details>",
+            "Print"},
+           {"<details><summary>Tools</summary><button>Share</button><button>Save</button></details>", ""},
+           {"<details><summary>Print</summary><form><label><input type=radio name=pages checked>This "
+            "page</label><label><input type=radio name=pages value=' all'>All pages</label>"
+            "<button type=button>Save</button></form></details>",
+            "Save all"},
+           {"<select><option value=' Word'>Word<option value=' as PDF'>PDF</select><button>Download</button>",
+            "Download as PDF"},
+       }) {
+    EXPECT_EQ(isClicked(tools), *pressed != 0) << tools;
+    EXPECT_EQ(inSite("return pressed"), pressed) << tools;
+  }
+
+  // The program drops the answer of a page that has another address by then.
+  EXPECT_TRUE(isClicked("<a href='#pdf'>PDF</a>"));
+  EXPECT_EQ(inSite("return location.hash"), "");
+  EXPECT_TRUE(isClicked("<a href='Search.aspx'>PDF</a>"));
+  awaitPage("/Members/Search.aspx");
+}
+
 /// Two cases can begin on one page of a report, and every report spells its parties in a way of its own.
 TEST_F(ResearchScript, KnowsAJudgementUnderAnotherIdByItsParties) {
   open("/Members/NoteView.aspx?n=2&page=502&kind=Judgment&ref=VD-2");

@@ -13,6 +13,47 @@ import { agrees, expectation } from "./identity.js";
 import { awaitDocument } from "./judgement.js";
 import { hasNoCitation } from "./find-by-citation.js";
 
+// What opens only the browser's own dialog
+const PRINTS = "[onclick*='print()'], [href*='print()']";
+
+/** A tool of the judgement on its own page; elsewhere a "PDF" can be anything's. */
+function toolNamed(patterns, isMeant = () => true) {
+  if (!isAt(paths.document)) return null;
+  const tools = ownOnes(all(PRESSED)).filter((tool) => isMeant(tool) && isEnabled(tool) && !tool.matches(PRINTS))
+    .map((tool) => ({ tool, name: nameOf(tool) }));
+  return patterns.map((pattern) => tools.find(({ name }) => pattern.test(name))?.tool).find(Boolean);
+}
+
+/** Chooses what has such a name in a part of the page that asks what to save. */
+function choose(name, part) {
+  const choice = choicesNamed(name, part).find((each) => each.matches("input, option"));
+  if (choice) turn(choice);
+}
+
+/** Lets a link lead away only after the answer: the program drops that of a page with another address or window. */
+function press(tool) {
+  if (tool.matches("[href^='#']")) tool.addEventListener("click", (event) => event.preventDefault(), { once: true });
+  if (tool.matches("[href]:not([href^='#'], [href^='javascript'])")) setTimeout(() => tool.click());
+  else tool.click();
+}
+
+/** Presses a tool, and then what has such a name in what opens in place. Tells whether there was one. */
+async function pressThrough(tool, patterns) {
+  const [pdf] = wording.saves;
+  const before = new Set(all("*"));
+  choose(pdf, tool.parentElement);
+  press(tool);
+  // Some pages show it only now.
+  await null;
+  const next = toolNamed(patterns, (control) => !before.has(control));
+  if (!next) return false;
+  const opened = around(next, (part) => before.has(part.parentElement));
+  choose(pdf, opened);
+  choose(wording.allPages, opened);
+  press(next);
+  return true;
+}
+
 export async function triggerPdf(source) {
   const expected = expectation(source);
   const isExpected = Boolean(expected.documentId || expected.citation);
@@ -20,13 +61,17 @@ export async function triggerPdf(source) {
   const verified = Boolean(read && isExpected && agrees(read, expected));
   if (isExpected && !verified) return { openingViewer: false, verified, clicked: false };
 
-  const save = () => controlNamed(wording.saveDocument);
+  const save = () => controlNamed(wording.saveDocument) ?? toolNamed(wording.saves);
   const fullScreen = save() ? null : controlNamed(wording.fullScreen);
   // Full screen can be a window of its own or this one.
   if (fullScreen) await leave(() => fullScreen.click(), save, 1);
   const button = save();
-  button?.click();
-  return { openingViewer: Boolean(fullScreen && !button), verified, clicked: Boolean(button) };
+  if (fullScreen && !button) return { openingViewer: true, verified, clicked: false };
+  if (button) await pressThrough(button, [...wording.saves, wording.saveThere]);
+  // A link can lead away.
+  const menu = button ? null : toolNamed([wording.tools], (tool) => !tool.matches("a"));
+  const clicked = Boolean(button || (menu && await pressThrough(menu, wording.saves)));
+  return { openingViewer: false, verified, clicked };
 }
 
 /** The number of pages, which stands with the word "TruePrint" or else somewhere on the page, but in no sentence. */

@@ -369,7 +369,14 @@ export const wording = {
     /\b(only|just) (a part|an extract|the beginning) is (shown|displayed|available)|^preview only/),
 
   // Saving a judgement
-  saveDocument: /^save (the |this )?(document|judge?ment)/i,
+  saveDocument: /^save (the |this |full |entire |whole )?(document|judge?ment)/i,
+  // What else can save it, the best first. Any other word makes it something else, such as "Email PDF".
+  saves: ["pdf", "download", "print(er|able)?"].map((way) => new RegExp(`^(?=.*\\b${way}\\b)([^\\p{L}\\d]*\\b(` +
+    "pdf|adobe|acrobat|download|save|export|print(er|able)?|friendly|view|open|get|as|to|or|the|this|full([- ]text)?|" +
+    "entire|whole|complete|document|judge?ment|file|format|version|[\\d.]+ ?[km]b)\\b)+[^\\p{L}\\d]*$", "iu")),
+  // In what such a tool opens. Elsewhere it can mean a folder.
+  saveThere: /^save$/i,
+  tools: /^((document|more) )?(tools|options|actions|menu)\W*$/i,
   fullScreen: /full ?screen/i,
   truePrint: /true ?print/i,
   allPages: /^(all|every|full|entire|whole|complete)\b/i,
