@@ -230,6 +230,9 @@ void SCCWebTab::connectSignals() {
         webkit_authentication_request_authenticate(request, nullptr);
         return TRUE;
       });
+  // In a print dialog the page would stand still, and no PDF would come to whoever awaits it.
+  signals_.on<gboolean(View*, WebKitPrintOperation*)>(
+      view_.get(), "print", [this](auto&&...) -> gboolean { return configuration_->host.state.awaitsPDF(); });
   signals_.on<void(View*)>(view_.get(), "close", [this](auto*) {
     post([tab = weak_from_this(), configuration = configuration_] {
       if (const auto open = tab.lock()) configuration->host.state.tabs.close(open);

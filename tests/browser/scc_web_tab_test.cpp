@@ -556,6 +556,17 @@ TEST_F(WebTabInUse, LetsNoWorkWaitForAPrintDialogThatWasLeft) {
   EXPECT_EQ(await(work), (Json{{"at", "/"}}));
 }
 
+TEST_F(WebTabInUse, DoesNotPrintWhileAPdfIsAwaited) {
+  for (const bool isAwaited : {true, false}) {
+    state.awaitPDF(isAwaited ? std::make_shared<SCCPdfRequest>("", tab) : nullptr);
+    const auto operation =
+        Ref<WebKitPrintOperation>::adopt(webkit_print_operation_new(WEBKIT_WEB_VIEW(tab->widget())));
+    gboolean isRefused = FALSE;
+    g_signal_emit_by_name(tab->widget(), "print", operation.get(), &isRefused);
+    EXPECT_EQ(isRefused, isAwaited);
+  }
+}
+
 TEST_F(WebTabInUse, ClosesThePrintDialogWithItsPage) {
   whilePrinting([&]() -> Task<> {
     tab->close();
