@@ -280,12 +280,7 @@ TEST_F(ResearchSite, GivesTheSameFindingsBesideOtherLists) {
 }
 
 TEST_F(ResearchSite, GivesTheSameFindingsHoweverItIsBuilt) {
-  const Json request{{"query", "rent arrears"}, {"autonomous", true}, {"topDocuments", 3}};
-  const auto usual = findingsOfAll(request);
-  for (const auto* design : {"table", "late text", "written pages"}) {
-    build(design);
-    EXPECT_EQ(findingsOfAll(request)["resultConsolidation"], usual["resultConsolidation"]) << design;
-  }
+  expectUsualFindings({"table", "late text", "written pages"});
 }
 
 /// Only what the judgements say tells that nobody has searched for them.

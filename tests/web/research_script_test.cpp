@@ -217,7 +217,7 @@ TEST_F(ResearchScript, FiltersSortsAndLoadsResultsThatArriveLate) {
             1U);
 }
 
-TEST_F(ResearchScript, ChoosesACourtOnlyIfTheListFollows) {
+TEST_F(ResearchScript, KeepsToACourtAlsoIfTheListDoesNot) {
   const std::string list =
       "<select><option value=''>All courts (4)<option value='High Court of Delhi'>Delhi High Court (2)"
       "<option>Supreme Court (2)</select>";
@@ -227,12 +227,14 @@ TEST_F(ResearchScript, ChoosesACourtOnlyIfTheListFollows) {
       "Delhi High Court (2)<br><input type=checkbox> Supreme Court (2)<br><button onclick=";
   const std::string forgets = "'this.parentNode.firstChild.checked = false; list()'>Apply</button></div>";
   for (const auto& [filters, isFollowed] : std::initializer_list<std::pair<std::string, bool>>{
-           {list, true}, {menu + "list()>Apply</button></div>", true}, {menu + forgets, false}}) {
+           {list, true}, {menu + "list()>Apply</button></div>", true}, {menu + forgets, false}, {"", false}}) {
     open(kResults + "?count=4&unfiltered");
     inSite("part('#filters').innerHTML = " + Json(filters).dump());
-    const Json delhi = {{"facetPaths", Json::array({Json::array({"High Court of Delhi"})})}};
-    EXPECT_EQ(ask("SCC_APPLY_FACETS", delhi).contains("warnings"), !isFollowed) << filters;
+    Json delhi = {{"facetPaths", Json::array({Json::array({"High Court of Delhi"})})}};
+    EXPECT_EQ(ask("SCC_APPLY_FACETS", delhi), Json::object()) << filters;
     EXPECT_EQ(listed().size(), isFollowed ? 2U : 4U) << filters;
+    delhi["topDocuments"] = 0;
+    EXPECT_EQ(ask("SCC_EXTRACT_RESULTS", delhi)["items"].size(), 2U) << filters;
   }
 }
 
@@ -242,7 +244,8 @@ TEST_F(ResearchScript, GoesOnWhereAFilterLoadsThePageAnew) {
       "document.querySelector('#filters').innerHTML = '<a href=\"?count=1\">Delhi High Court</a> (1)"
       "<br><a href=\"?count=0\">Supreme Court</a> (3)<br><a href=\"?count=0\">Privy Council</a> (0)'");
   const Json paths = Json::array({Json::array({"Delhi High Court"})});
-  EXPECT_EQ(ask("SCC_APPLY_FACETS", {{"facetPaths", paths}, {"pressed", Json::array()}}), (Json{{"pressed", paths}}));
+  EXPECT_EQ(ask("SCC_APPLY_FACETS", {{"facetPaths", paths}, {"pressed", Json::array()}}),
+            (Json{{"pressed", paths}}));
   awaitPage(kResults + "?count=1");
   EXPECT_EQ(ask("SCC_APPLY_FACETS", {{"facetPaths", paths}, {"pressed", paths}}), Json::object());
 }

@@ -132,6 +132,7 @@ async function readFirst(list, options, isAsked) {
     if (find) finds.push(find);
   }
   tell("checking", count);
+  if (count && !finds.length) throw new Error("SCC showed no judgement of the courts that were asked for.");
   let free = left();
   return { finds, kept: finds.filter(({ isOther }) => !isOther || free-- > 0) };
 }
@@ -149,9 +150,6 @@ export async function extractVerifiedResults(options) {
   // The list can shorten the names of courts, or have none: then the judgements tell.
   const list = ofCourt.length ? ofCourt : listed;
   const { finds, kept } = await readFirst(list, options, isAsked);
-  if (list.length && !finds.length && options.facetPaths?.length) {
-    throw new Error("SCC showed no judgement of the courts that were asked for.");
-  }
   const judgements = finds.filter(({ isOther }) => !isOther);
   if (judgements.length && !judgements.some(({ match }) => match?.metadata.identity.verified)) {
     throw new Error("SCC showed none of the judgements that it lists.");
