@@ -240,6 +240,23 @@ TEST_F(Workflows, TakeRemarksOfThePageSeriouslyOnlyInRuns) {
   EXPECT_EQ(await(lost), kLate);
 }
 
+TEST_F(Workflows, AskForAFilterAgainOnThePageThatItHasLoaded) {
+  state.hold("run", SCCBrowserState::Kind::run);
+  tab->url = onSite(resultsPath);
+  const Json paths = Json::array({Json::array({"Delhi"})});
+  tab->answer = [](Json message) -> Task<Json> {
+    const bool loads = message["type"] == "SCC_APPLY_FACETS" && message["pressed"].empty();
+    co_return loads ? Json{{"pressed", message["facetPaths"]}} : Json::object();
+  };
+  const auto running =
+      begin([&]() -> Task<> { co_await site.search.extractResults({{"facetPaths", paths}}, holder); });
+  pass(1s);
+  EXPECT_EQ(await(running), "done");
+  EXPECT_EQ(commands(), (std::vector<std::string>{"APPLY_FACETS", "APPLY_FACETS", "LOAD_MORE_RESULTS",
+                                                  "EXTRACT_RESULTS"}));
+  EXPECT_EQ(tab->calls[1]["pressed"], paths);
+}
+
 TEST_F(Workflows, DoNotWaitForAPageThatFailedToCome) {
   state.hold("run", SCCBrowserState::Kind::run);
   tab->loading = true;

@@ -120,6 +120,14 @@ export const awaitButton = (field, pattern, failure) => until(() => {
   return button && isEnabled(button) && button;
 }, 2, failure);
 
+/** Presses Enter in a field, which sends its form unless the page has something else in mind. */
+export function enter(field) {
+  const key = (type) => field.dispatchEvent(
+    new KeyboardEvent(type, { key: "Enter", code: "Enter", keyCode: 13, bubbles: true, cancelable: true }));
+  if (key("keydown") && key("keypress")) field.form?.requestSubmit();
+  key("keyup");
+}
+
 const WRITTEN = "textarea, input:is(:not([type]), [type=text], [type=search], [type=email], [type=tel], " +
   "[type=number], [type=password])";
 export const fields = () => all(WRITTEN);

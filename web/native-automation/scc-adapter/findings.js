@@ -51,7 +51,9 @@ function matchOf(entry, read, options) {
     },
     metadata: {
       doi, rank, partyName: title, title, court, date,
-      identity: identityOf(read, { documentId: doi, citation, date }),
+      // Where the judgement names none, the citation is that of the entry which has led to it.
+      identity: identityOf({ ...read, documentId: read.documentId || (citation && doi) },
+        { documentId: doi, citation, title: entry.title, date }),
     },
     matchingParagraphs: matchingParagraphs(read, options),
   };

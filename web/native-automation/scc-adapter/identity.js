@@ -40,7 +40,9 @@ export function agrees(read, expected) {
   const isNamed = Boolean(documentId) && documentId === read.documentId;
   // The day of an order under appeal says nothing of its own.
   const sameDay = !datesIn(date).length || !read.date || Boolean(dayIn(read, date));
-  if (!citation) return isNamed && sameDay;
+  // Courts publish their judgements without any citation.
+  const isBare = read.isJudgement && !ownKeys(read).length && hasParties(read.title, expected);
+  if (!citation || isBare) return isNamed && sameDay;
   // Two cases can begin on one page of a report.
   const isCase = isNamed || hasParties(read.title, expected);
   return sameDay && isCase && keysOf(citation).some((key) => isOwn(read, key, documentId));

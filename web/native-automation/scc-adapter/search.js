@@ -5,7 +5,7 @@ import { failures, remarks } from "./answers.js";
 import { until } from "./waiting.js";
 import { acrossPages, isAt, leave, paths } from "./navigation.js";
 import {
-  around, awaitButton, buttonFor, choicesNamed, fields, fill, groupOf, nameOf, near, ownOnes, turn,
+  around, awaitButton, buttonFor, choicesNamed, enter, fields, fill, groupOf, nameOf, near, ownOnes, turn,
 } from "./controls.js";
 import { renew, results } from "./results.js";
 import { codeField, passwordField } from "./login-form.js";
@@ -48,8 +48,9 @@ function wordsField() {
   const isForFact = (field) => wording.facts.test(nameOf(field));
   const inOrder = (some) => [...some.filter((field) => !isForFact(field)), ...some.filter(isForFact)];
   const named = inOrder(typed.filter((field) => wording.words.test(nameOf(field))));
-  const sent = inOrder(ownOnes(typed).filter((field) => buttonFor(field, wording.search)));
-  return ownOnes(named)[0] ?? named[0] ?? sent[0];
+  const own = ownOnes(typed);
+  const sent = inOrder(own.filter((field) => buttonFor(field, wording.search)));
+  return ownOnes(named)[0] ?? named[0] ?? sent[0] ?? own.find((field) => !isForFact(field));
 }
 
 /** Switches synonyms on or off, also by "Yes" and "No" beside the word. */
@@ -74,8 +75,8 @@ export async function runKeywordSearch({ request }) {
   missing.push(...enterYears(yearFrom, yearTo).map((year) => `the year ${year}`));
   fill(field, isQuoted ? `"${query.replaceAll('"', "")}"` : query);
 
-  const button = await awaitButton(field, wording.search, failures.searchPage);
-  const left = await leave(() => button.click(), () => isAt(paths.results), 30);
+  const button = await awaitButton(field, wording.search);
+  const left = await leave(() => (button ? button.click() : enter(field)), () => isAt(paths.results), 30);
   if (!left) throw new Error(failures.results);
   return remarks(missing.map((option) => `SCC does not offer ${option}.`));
 }
