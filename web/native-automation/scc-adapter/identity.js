@@ -1,7 +1,7 @@
 // Which judgement it is.
 
 import { wording } from "./wording.js";
-import { citationKey, datesIn, isSameDay, keysOf } from "./citations.js";
+import { citationKey, citationsIn, datesIn, isSameDay, keysOf } from "./citations.js";
 import { sameParties } from "./parties.js";
 
 /** What was asked for, from a message. */
@@ -41,7 +41,8 @@ export function agrees(read, expected) {
   // The day of an order under appeal says nothing of its own.
   const sameDay = !datesIn(date).length || !read.date || Boolean(dayIn(read, date));
   // Courts publish their judgements without any citation.
-  const isBare = read.isJudgement && !ownKeys(read).length && hasParties(read.title, expected);
+  const isBare = read.isJudgement && hasParties(read.title, expected) && !ownKeys(read).length &&
+    !read.top.some((text) => citationsIn(text).length);
   if (!citation || isBare) return isNamed && sameDay;
   // Two cases can begin on one page of a report.
   const isCase = isNamed || hasParties(read.title, expected);
