@@ -197,6 +197,20 @@ TEST_F(Workflows, GiveUpOnASignInThatDoesNotSettle) {
   EXPECT_FALSE(state.isHeld());
 }
 
+TEST_F(Workflows, LookForTheMembersPagesOnceALoginLeadsElsewhere) {
+  tab->answer = [this](Json message) -> Task<Json> {
+    const auto logins = std::ranges::count(commands(), "LOGIN");
+    const bool isInside = logins && tab->loads.size() > 1;
+    if (message["type"] != "SCC_GET_AUTH_STATE") co_return Json::object();
+    co_return Json{{"state", isInside ? "authenticated" : logins ? "anonymous" : "login_required"}};
+  };
+  tab->load(onSite("/login"));
+  const auto signing = signIn();
+  pass(6s);
+  EXPECT_EQ(await(signing), "done");
+  EXPECT_EQ(tab->loads.back(), onSite("/Members/Search.aspx"));
+}
+
 TEST_F(Workflows, EndARunAtOnceWhereverItIsCancelled) {
   auto whole = begin([this]() -> Task<> { co_await wholeRun(); });
   EXPECT_EQ(await(whole), "done");

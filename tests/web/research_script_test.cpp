@@ -108,6 +108,7 @@ const Json kSecond = {{"doi", "VD-1002"},
 
 TEST_F(ResearchScript, TellsWhoIsSignedIn) {
   const std::vector<std::pair<std::string, std::string>> cases = {{"inside", "authenticated"},
+                                                                  {"download", "authenticated"},
                                                                   {"door", "anonymous"},
                                                                   {"form", "login_required"},
                                                                   {"folded", "login_required"},

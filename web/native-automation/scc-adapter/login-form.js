@@ -29,8 +29,7 @@ export function passwordField() {
   const isNew = (field) => field.autocomplete === "new-password" || wording.newPassword.test(nameOf(field));
   const isForLogin = (field) => controlBelow(field, (_, name) => wording.sendLogin.test(name)) ||
     !(canSignOut() || wording.registers.test(nameOf(controlBelow(field, () => true) ?? field)));
-  const passwords = fields().filter((field) =>
-    field.type === "password" && field.tabIndex >= 0 && !wording.code.test(nameOf(field)));
+  const passwords = fields().filter((field) => field.type === "password" && !wording.code.test(nameOf(field)));
   const own = passwords.filter((field, place) => {
     const next = passwords[place + 1];
     return !isNew(field) && !(next?.form === field.form && isNew(next)) && isForLogin(field) && staysHere(field);
