@@ -21,28 +21,19 @@ const isForSearch = (field) => field.type === "search" ||
 /** Those that neither search the site nor stand in its margin, as for a newsletter. */
 const ownFields = () => fields().filter((field) => !field.closest(MARGIN) && !isForSearch(field));
 
-/**
- * That of the login. Whoever registers types a new one, mostly twice, and whoever is signed in can be asked for that of
- * a file.
- */
+/** That of the login. Whoever registers types a new one, and whoever is signed in can be asked for that of a file. */
 export function passwordField() {
-  const isNew = (field) => field.autocomplete === "new-password" || wording.newPassword.test(nameOf(field));
   const isForLogin = (field) => controlBelow(field, (_, name) => wording.sendLogin.test(name)) ||
     !(canSignOut() || wording.registers.test(nameOf(controlBelow(field, () => true) ?? field)));
-  const passwords = fields().filter((field) => field.type === "password" && !wording.code.test(nameOf(field)));
-  const own = passwords.filter((field, place) => {
-    const next = passwords[place + 1];
-    return !isNew(field) && !(next?.form === field.form && isNew(next)) && isForLogin(field) && staysHere(field);
-  });
+  const own = fields().filter((field) => field.type === "password" &&
+    ![wording.code, wording.newPassword].some((other) => other.test(nameOf(field))) &&
+    isForLogin(field) && staysHere(field));
   return own.find((field) => wording.userName.test(nameOf(nameFieldBefore(field) ?? field))) ?? own[0];
 }
 
 /** The field for the name that goes with a password: the last one before it in its form. */
-export function nameFieldBefore(password) {
-  const before = fields().filter((field) => field.type !== "password" && field.form === password.form &&
-    !isForSearch(field) && follows(field, password));
-  return before.findLast((field) => wording.userName.test(nameOf(field))) ?? before.at(-1);
-}
+export const nameFieldBefore = (password) => fields().findLast((field) =>
+  field.type !== "password" && field.form === password.form && !isForSearch(field) && follows(field, password));
 
 /** The field for the name where a site asks for it first: "Next" follows, or the page speaks of signing in. */
 export const nameField = () => ownFields().find((field) => {

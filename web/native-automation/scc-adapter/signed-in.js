@@ -4,9 +4,7 @@ import { wording } from "./wording.js";
 import { until } from "./waiting.js";
 import { isAt, isLeaving, paths } from "./navigation.js";
 import { MARGIN, pageLines } from "./text.js";
-import {
-  all, buttonFor, controlNamed, fields, isEnabled, leadsAway, nameOf, near, ownOnes, PRESSED,
-} from "./controls.js";
+import { all, controlNamed, fields, isEnabled, leadsAway, nameOf, near, ownOnes, PRESSED } from "./controls.js";
 import { isInEntry } from "./entries.js";
 import { isBusy } from "./results.js";
 import { openDocument } from "./judgement.js";
@@ -21,18 +19,14 @@ export const remembersAccount = () => all(PRESSED).some((control) => {
 
 /** The button that ends the session elsewhere, below a sentence that tells of it. */
 export function sessionOffer() {
-  const named = all(PRESSED).filter(isEnabled).map((control) => [control, nameOf(control)]);
-  const password = passwordField();
-  // A login form can stand beside a notice of how many sessions an account has.
-  const isOfLogin = ([control, name]) => Boolean(password) &&
-    (wording.signIn.test(name) || control === buttonFor(password, wording.sendLogin));
-  const [plain, usual] = wording.endSession.map((pattern) => named.filter(([, name]) => pattern.test(name)));
-  const offers = (some, pattern) => some.map(([control]) => control)
-    .find((control) => near(control, pattern, 800) && !isInEntry(control));
-  const asked = offers([...plain, ...usual.filter((each) => !isOfLogin(each))], wording.otherSession);
+  const controls = all(PRESSED).filter(isEnabled).map((control) => ({ control, name: nameOf(control) }));
+  const offers = (some, pattern) =>
+    some.find(({ control }) => near(control, pattern, 800) && !isInEntry(control))?.control;
+  const ends = wording.endSession.flatMap((pattern) => controls.filter(({ name }) => pattern.test(name)));
+  const asked = offers(ends, wording.otherSession);
   if (asked || !isMembersPage() || canSignOut() || ownOnes(fields()).length) return asked;
   // A page that has nothing else to say
-  return offers(named.filter(([control, name]) =>
+  return offers(controls.filter(({ control, name }) =>
     control.matches("button, input") && !wording.declines.test(name) && !control.closest(MARGIN)), wording.sessions);
 }
 
@@ -49,6 +43,7 @@ export function signInState() {
   if (sessionOffer()) return "session_conflict";
   const code = codeField();
   const otherWay = controlNamed(wording.otherWayIn);
+  // A link such as "Member firms" leads to no form.
   const hasForm = passwordField() || (!canSignOut() &&
     (remembersAccount() || (otherWay && !leadsAway(otherWay)) || (!code && nameField())));
   const asksToSignIn = hasForm || controlNamed(wording.signIn);
