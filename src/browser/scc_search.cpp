@@ -43,7 +43,8 @@ Task<> SCCSearch::showResults(Json request, SCCHolder holder) {
   co_await with_.pages.until([this] { return with_.pages.isResultsPageReady(); }, holder);
   co_await with_.pages.send("SCC_WAIT_FOR_FACET_TREE", Json::object(), holder);
   const auto& terms = textsAt(request, "searchWithin");
-  if (!terms.empty()) co_await with_.pages.sendAcross("SCC_SEARCH_WITHIN_RESULTS", {{"terms", terms}}, holder);
+  if (!terms.empty())
+    co_await with_.pages.sendAcross("SCC_SEARCH_WITHIN_RESULTS", {{"terms", terms}}, holder);
 }
 
 Task<Json> SCCSearch::readFacets(SCCHolder holder) {
@@ -69,12 +70,14 @@ Task<Json> SCCSearch::extractResults(Json options, SCCHolder holder, SCCRunBrows
 Task<> SCCSearch::narrowResults(Json options, SCCHolder holder) {
   const auto paths = options.find("facetPaths");
   if (paths != options.end() && paths->is_array() && !paths->empty()) {
-    requireHonoured(options, co_await with_.pages.sendAcross("SCC_APPLY_FACETS", {{"facetPaths", *paths}}, holder));
+    requireHonoured(options,
+                    co_await with_.pages.sendAcross("SCC_APPLY_FACETS", {{"facetPaths", *paths}}, holder));
   }
   // The site remembers the order of an earlier search, which only a run must not inherit.
   const auto order = optionalText(options, "sortOrder");
   if (order && (order != "relevance" || isAutonomous(options))) {
-    requireHonoured(options, co_await with_.pages.sendAcross("SCC_APPLY_SORT", {{"sortOrder", *order}}, holder));
+    requireHonoured(options,
+                    co_await with_.pages.sendAcross("SCC_APPLY_SORT", {{"sortOrder", *order}}, holder));
   }
   const auto most = options.value("maxResults", Json(kUsualResults));
   co_await with_.pages.sendAcross("SCC_LOAD_MORE_RESULTS", {{"maxResults", most}}, holder);

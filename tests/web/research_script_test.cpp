@@ -227,8 +227,11 @@ TEST_F(ResearchScript, KeepsToACourtAlsoIfTheListDoesNot) {
       "<div hidden onchange='event.stopPropagation()'><input type=checkbox value='High Court of Delhi'> "
       "Delhi High Court (2)<br><input type=checkbox> Supreme Court (2)<br><button onclick=";
   const std::string forgets = "'this.parentNode.firstChild.checked = false; list()'>Apply</button></div>";
-  for (const auto& [filters, isFollowed] : std::initializer_list<std::pair<std::string, bool>>{
-           {list, true}, {menu + "list()>Apply</button></div>", true}, {menu + forgets, false}, {"", false}}) {
+  for (const auto& [filters, isFollowed] :
+       std::initializer_list<std::pair<std::string, bool>>{{list, true},
+                                                           {menu + "list()>Apply</button></div>", true},
+                                                           {menu + forgets, false},
+                                                           {"", false}}) {
     open(kResults + "?count=4&unfiltered");
     inSite("part('#filters').innerHTML = " + Json(filters).dump());
     Json delhi = {{"facetPaths", Json::array({Json::array({"High Court of Delhi"})})}};
