@@ -15,7 +15,8 @@ export function nameOf(element) {
     return [...(element.labels ?? [])].map(textOf).join(" ");
   };
   return tidy(spoken?.map(textOf).join(" ") || element.getAttribute("aria-label") || written() ||
-    element.placeholder || element.alt || element.title || (isField ? textBeside(element) : ""));
+    element.placeholder || element.alt || element.title || element.querySelector("img")?.alt ||
+    (isField ? textBeside(element) : ""));
 }
 
 /** What belongs to a field that has no label of its own: behind a box to tick, before any other. */

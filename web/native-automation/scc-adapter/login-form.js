@@ -6,7 +6,7 @@ import { buttonFor, controlBelow, fields, follows, nameOf, near, PRESSED } from 
 
 /** Narrow pages fold the way out into a menu, and others have only a picture of it. */
 export const canSignOut = () => [...document.querySelectorAll(PRESSED)].some((control) =>
-  [control.textContent, control.value, control.title, control.getAttribute("aria-label")]
+  [control.textContent, control.value, control.title, control.ariaLabel, control.querySelector("img")?.alt]
     .some((name) => wording.signOut.test(tidy(`${name ?? ""}`))));
 
 /** The password goes to this site or nowhere. */
