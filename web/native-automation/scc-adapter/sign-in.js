@@ -5,7 +5,9 @@ import { failures } from "./answers.js";
 import { until } from "./waiting.js";
 import { isLeaving, leave } from "./navigation.js";
 import { shown, textOf } from "./text.js";
-import { awaitButton, choicesNamed, controlBelow, controlNamed, fields, fill, isEnabled, turn } from "./controls.js";
+import {
+  awaitButton, buttonFor, choicesNamed, controlBelow, controlNamed, enter, fields, fill, isEnabled, turn,
+} from "./controls.js";
 import { nameField, nameFieldBefore, passwordField, staysHere } from "./login-form.js";
 import { remembersAccount, sessionOffer, signInState } from "./signed-in.js";
 
@@ -55,13 +57,16 @@ export async function login({ credentials: { username, password }, pressed = [] 
   choicesNamed(wording.staySignedIn).filter(shown).slice(0, 1).forEach((choice) => turn(choice));
 
   const button = await awaitButton(passwordInput, wording.sendLogin);
-  if (!button) {
-    fill(passwordInput, "");
-    throw new Error(failures.loginButton);
-  }
   const before = signInState();
-  await leave(() => button.click(), () => !["unknown", before].includes(signInState()), 20);
-  return {};
+  const send = () => {
+    if (button) button.click();
+    // One that stays disabled waits for what only the person may tick.
+    else if (!buttonFor(passwordInput, wording.sendLogin)) enter(passwordInput);
+  };
+  const isSent = await leave(send, () => !["unknown", before].includes(signInState()), button ? 20 : 3);
+  if (button || isSent) return {};
+  fill(passwordInput, "");
+  throw new Error(failures.loginButton);
 }
 
 export async function closePreviousSession() {
