@@ -7,7 +7,7 @@ import { HEADINGS, tidy } from "./text.js";
 import { around } from "./controls.js";
 import { isInEntry } from "./entries.js";
 import { moment, readResults, results } from "./results.js";
-import { isSameCourt } from "./courts.js";
+import { courtOf, isSameCourt } from "./courts.js";
 
 const BRANCHES = "li, ul, ol, details, fieldset, [role=treeitem], [role=group]";
 
@@ -122,7 +122,7 @@ export async function awaitFacets(seconds = 30, failure = failures.pageState) {
 export async function readFacets() {
   const offered = (await awaitFacets(10, null) ?? []).map(({ path, countText }) => ({ path, countText }));
   const listed = Map.groupBy(await readResults(), ({ court }) => court);
-  const isOther = ([court]) => court && !offered.some(({ path }) => isSameCourt(path.at(-1), court));
+  const isOther = ([court]) => court && !offered.some(({ path }) => isSameCourt(courtOf(path), court));
   const others = [...listed].filter(isOther).map(([court, { length }]) => ({ path: [court], countText: `${length}` }));
   return { facets: [...offered, ...others] };
 }

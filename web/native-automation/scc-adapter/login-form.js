@@ -1,18 +1,21 @@
 // The fields in which a person signs in.
 
 import { wording } from "./wording.js";
-import { MARGIN, tidy } from "./text.js";
-import { buttonFor, controlBelow, fields, follows, nameOf, near, PRESSED } from "./controls.js";
+import { HEADINGS, MARGIN, tidy } from "./text.js";
+import { all, buttonFor, controlBelow, fields, follows, nameOf, near, PRESSED } from "./controls.js";
 
 /** Narrow pages fold the way out into a menu, and others have only a picture of it. */
 export const canSignOut = () => [...document.querySelectorAll(PRESSED)].some((control) =>
   [control.textContent, control.value, control.title, control.ariaLabel, control.querySelector("img")?.alt]
     .some((name) => wording.signOut.test(tidy(`${name ?? ""}`))));
 
-/** The password goes to this site or nowhere. */
-export function staysHere(field) {
-  const target = field.form && Element.prototype.getAttribute.call(field.form, "action");
-  return new URL(target || location, document.baseURI).origin === location.origin;
+/** The password goes to this site or nowhere. A button can send its form elsewhere. */
+export function staysHere({ form }) {
+  const read = (part, name) => Element.prototype.getAttribute.call(part, name);
+  const targets = form ? [read(form, "action"), ...[...document.querySelectorAll("[formaction]")]
+    .filter((button) => button.form === form).map((button) => read(button, "formaction"))] : [];
+  return targets.map((target) => new URL(target || location, document.baseURI))
+    .every(({ protocol, origin }) => protocol === "javascript:" || origin === location.origin);
 }
 
 const isForSearch = (field) => field.type === "search" ||
@@ -21,10 +24,19 @@ const isForSearch = (field) => field.type === "search" ||
 /** Those that neither search the site nor stand in its margin, as for a newsletter. */
 const ownFields = () => fields().filter((field) => !field.closest(MARGIN) && !isForSearch(field));
 
+/** Whether a form is for somebody new, as its button or its heading says. */
+function registers(field) {
+  const heading = nameOf(all(HEADINGS).findLast((each) => follows(each, field)) ?? field);
+  return wording.registers.test(nameOf(controlBelow(field, () => true) ?? field)) ||
+    (wording.registers.test(heading) && !wording.signingIn.test(heading));
+}
+
 /** That of the login. Whoever registers types a new one, and whoever is signed in can be asked for that of a file. */
 export function passwordField() {
-  const isForLogin = (field) => controlBelow(field, (_, name) => wording.sendLogin.test(name)) ||
-    !(canSignOut() || wording.registers.test(nameOf(controlBelow(field, () => true) ?? field)));
+  const isForLogin = (field) => {
+    const names = [wording.signIn, wording.sendLogin].map((name) => controlBelow(field, (_, each) => name.test(each)));
+    return Boolean(names[0]) || (!registers(field) && (Boolean(names[1]) || !canSignOut()));
+  };
   const own = fields().filter((field) => field.type === "password" &&
     ![wording.code, wording.newPassword].some((other) => other.test(nameOf(field))) &&
     isForLogin(field) && staysHere(field));

@@ -6,10 +6,10 @@ import { memory } from "./memory.js";
 import { acrossPages } from "./navigation.js";
 import { around, buttonFor, fields, isEnabled, isOn, nameOf, PRESSED, turn } from "./controls.js";
 import { tellsOfMoreThan } from "./amounts.js";
-import { isInEntry } from "./entries.js";
+import { entries, isInEntry } from "./entries.js";
 import { linesBesideRows, readResults, renew } from "./results.js";
 import { awaitFacets, facets } from "./filters.js";
-import { isForCourt, isSameCourt, wordsIn } from "./courts.js";
+import { courtOf, isSameCourt, wordsIn } from "./courts.js";
 
 const pathKey = (path) => path.map((name) => wordsIn(name).join(" ")).join("\n");
 
@@ -31,7 +31,9 @@ export function applyFor(choice) {
   };
   const { group, button } = nearest(wording.apply, wording.go);
   // "Go" can also send what is typed beside it.
-  return fields().some((field) => group.contains(field)) ? nearest(wording.apply).button : button;
+  const found = fields().some((field) => group.contains(field)) ? nearest(wording.apply) : { group, button };
+  // What stands beyond the results has nothing to do with them.
+  return entries().some(({ row: [first] }) => found.group.contains(first)) ? null : found.button;
 }
 
 /** Turns a filter on or off. False if the site does nothing for so many seconds. */
@@ -59,7 +61,7 @@ const isSingle = (choice) => choice.matches("a, input[type=radio], [role=radio],
 async function choose(facetPaths, pressed) {
   const listed = await readResults();
   if (!listed.length) return {};
-  const isListed = (path) => isForCourt(path) && listed.some(({ court }) => isSameCourt(path.at(-1), court));
+  const isListed = (path) => listed.some(({ court }) => isSameCourt(courtOf(path), court));
   if (facets().length || !facetPaths.every(isListed)) await awaitFacets(10, null);
 
   const last = memory.facetPaths;

@@ -4,7 +4,9 @@ import { wording } from "./wording.js";
 import { remarks } from "./answers.js";
 import { until, untilChanged } from "./waiting.js";
 import { acrossPages } from "./navigation.js";
-import { around, choiceName, CHOICES, controlNamed, groupOf, isOn, nameOf, near, PRESSED, turn } from "./controls.js";
+import {
+  around, choiceName, CHOICES, controlNamed, groupOf, isOn, leadsAway, nameOf, near, PRESSED, turn,
+} from "./controls.js";
 import { isInEntry } from "./entries.js";
 import { renew, results } from "./results.js";
 import { COUNTED } from "./filters.js";
@@ -16,10 +18,10 @@ const speaksOfSorting = (choice) => {
     near(list ?? choice, wording.sort, 300);
 };
 
-/** What opens a menu of orders. A link such as "Order a copy" leads to another page. */
+/** What opens a menu of orders. */
 function menuOpener() {
   const control = controlNamed(wording.sort);
-  return control?.matches("a[href]:not([href^='#'], [href^='javascript'])") ? null : control;
+  return control && !leadsAway(control) ? control : null;
 }
 
 /** The smallest part of the page that has such a button and another control. */
@@ -34,7 +36,7 @@ export const sortChoices = untilChanged(() => {
   const names = [...Object.values(wording.orders), ...Object.values(wording.directions)];
   return [...document.querySelectorAll(`${CHOICES}, ${PRESSED}`)].filter((choice) => {
     const name = choiceName(choice);
-    return names.some((each) => each.test(name)) && !COUNTED.test(name) && !isInEntry(choice) &&
+    return names.some((each) => each.test(name)) && !COUNTED.test(name) && !isInEntry(choice) && !leadsAway(choice) &&
       (menu?.contains(choice) || speaksOfSorting(choice));
   });
 });

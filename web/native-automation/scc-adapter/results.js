@@ -5,7 +5,7 @@ import { failures, limits, remarks } from "./answers.js";
 import { ageOf, until, untilChanged } from "./waiting.js";
 import { acrossPages, isAt, paths } from "./navigation.js";
 import { isProse, linesOf, MARGIN, pageLines, textOf } from "./text.js";
-import { all, controlNamed, isEnabled, nameOf, PRESSED } from "./controls.js";
+import { all, controlNamed, isEnabled, leadsAway, nameOf, PRESSED } from "./controls.js";
 import { citationKey, citationsIn } from "./citations.js";
 import { factsOf, partiesIn } from "./facts.js";
 import { hasLine, tellsOfMoreThan, tellsOfNone, tellsOfSome } from "./amounts.js";
@@ -59,7 +59,8 @@ function isListed() {
   const isAtRest = isSteady();
   if (entries().length) return isAtRest;
   const age = ageOfList();
-  return hasNoJudgement() && age > (pageLines().some(({ text }) => wording.listing.test(text)) ? 20_000 : 10_000);
+  const isStill = isBusy() || pageLines().some(({ text }) => wording.listing.test(text));
+  return hasNoJudgement() && age > (isStill ? 20_000 : 10_000);
 }
 
 /** The entries; none if the site says steadily that there is nothing, or lists no judgement. */
@@ -101,7 +102,7 @@ function buttonBelow(pattern) {
   const last = entries().at(-1)?.row.at(-1);
   return all(PRESSED).find((control) =>
     last?.compareDocumentPosition(control) === Node.DOCUMENT_POSITION_FOLLOWING && isEnabled(control) &&
-    pattern.test(nameOf(control)) && !control.closest("aside"));
+    pattern.test(nameOf(control)) && !control.closest("aside") && !leadsAway(control));
 }
 
 async function loadMore(wanted, pressed) {

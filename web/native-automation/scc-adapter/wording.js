@@ -32,10 +32,10 @@ export const wording = {
     words("advanced", "browse", "select", "choose", "calendar", "voice", "speak", "history", "tips"),
     /\?/),
   otherWayIn:
-    /^(?!.*(one[- ]?time|\botp|forgot|reset|change|send)).*(password|user ?name|\bmember\b|(another|other) way)/i,
+    /^(?!.*(one[- ]?time|\botp|forgot|reset|change|send|become|join|register|new)).*(password|user ?name|\bmember\b|(another|other) way)/i,
   userName: /user|e-?mail|login|member|name/i,
   newPassword: words("new", "choose", "create", "confirm", "repeat", "re-?(type|enter)"),
-  registers: words("register", "sign ?up", "join", "subscribe", "create", "get started"),
+  registers: words("register", "registration", "sign ?up", "join", "become", "subscribe", "create", "get started"),
   staySignedIn: /(keep|stay|remain).*(signed|logged) ?in|remember me/i,
   signingIn: /\b(sign|log)(ging|ing)? ?(in|on)\b/i,
   // What pages say to everybody who signs in, and questions that lead to help
@@ -45,14 +45,14 @@ export const wording = {
     /\?\W*$/),
   rejected: any(
     both(
-      words("user(name)?", "password", "(log|sign)( you |[- ])?[io]n", "logon", "pin", "credentials?", "account",
+      words("user(name)?", "pass ?word", "(log|sign)( you |[- ])?[io]n", "logon", "pin", "credentials?", "account",
         "e-?mail", "(customer|library) id", "member", "details", "authentication"),
       any(
         words("invalid", "incorrect", "wrong", "bad", "unknown", "unrecogni[sz]ed", "rejected", "failed", "failure",
           "unsuccessful", "mismatch", "denied", "locked", "blocked", "suspended", "disabled", "deactivated"),
         soon(/\b(not|cannot|unable to|no)|n['’]t\b/, 40,
           words("successful", "right", "correct", "valid", "verified", "match", "find", "found", "recogni[sz]ed?",
-            "know", "accept(ed)?", "exist", "registered", "(log|sign) (you )?in")))),
+            "know", "accept(ed)?", "exist", "together", "registered", "(log|sign) (you )?in")))),
     /^(please )?(enter|provide|check) .{0,20}\b(valid|correct|your) (user|password|log ?in|e-?mail|credentials)/,
     /(too many|exceeded) (\w+ ){0,6}(attempts|tries)\b/,
     /\b(attempts|tries) (have been |were )?(exceeded|exhausted)\b/),
@@ -184,9 +184,10 @@ export const wording = {
   backToResults: /back to (the )?(results|list)|^close( (the )?(judge?ment|document|reader))?$/i,
   filters: /^(filter|refine|narrow)/i,
   sendWithin: /^(search|find|go|submit|apply|refine)\b/i,
-  apply: /^apply\b|^(update|refine|filter|show)( (results|search))?$/i,
+  apply: /^apply( (the |these |your |all )?(filters?|changes|selection))?$|^(update|refine|filter|show)( (results|search))?$/i,
   go: /^(go|ok|done|submit|sort)$/i,
-  sort: /^(sort|order|arrange)\b|\b(sort(ed)?|order(ed)?) by\b/i,
+  // Not "Order now"
+  sort: /^(sort|arrange)\b|\b(sort(ed)?|order(ed)?)( results)? by\b/i,
   orders: {
     relevance: /relevan|best match/i,
     heading: /title|heading/i,
@@ -369,7 +370,7 @@ export const wording = {
     /\b(only|just) (a part|an extract|the beginning) is (shown|displayed|available)|^preview only/),
 
   // Saving a judgement
-  saveDocument: /^save (the |this |full |entire |whole )?(document|judge?ment)/i,
+  saveDocument: /^save (the |this |full |entire |whole )?(document|judge?ment)(?!.*\b(to|in)\b)/i,
   // What else can save it, the best first. Any other word makes it something else, such as "Email PDF".
   saves: ["pdf", "download", "print(er|able)?"].map((way) => new RegExp(`^(?=.*\\b${way}\\b)([^\\p{L}\\d]*\\b(` +
     "pdf|adobe|acrobat|download|save|export|print(er|able)?|friendly|view|open|get|as|to|or|the|this|full([- ]text)?|" +
