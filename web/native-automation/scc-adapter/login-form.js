@@ -34,8 +34,8 @@ function registers(field) {
 /** That of the login. Whoever registers types a new one, and whoever is signed in can be asked for that of a file. */
 export function passwordField() {
   const isForLogin = (field) => {
-    const names = [wording.signIn, wording.sendLogin].map((name) => controlBelow(field, (_, each) => name.test(each)));
-    return Boolean(names[0]) || (!registers(field) && (Boolean(names[1]) || !canSignOut()));
+    const hasButton = (pattern) => Boolean(controlBelow(field, (_, name) => pattern.test(name)));
+    return hasButton(wording.signIn) || (!registers(field) && (hasButton(wording.sendLogin) || !canSignOut()));
   };
   const own = fields().filter((field) => field.type === "password" &&
     ![wording.code, wording.newPassword].some((other) => other.test(nameOf(field))) &&
