@@ -6,7 +6,8 @@ import { isCourt } from "./doubt.js";
 export const wordsIn = (name) =>
   (name.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []).filter((word) => !["of", "the", "at"].includes(word)).sort();
 
-const isOwn = (word) => !["supreme", "high", "court", "india"].includes(word);
+// The same name can follow in another script.
+const isOwn = (word) => /^\w+$/.test(word) && !["supreme", "high", "court", "india"].includes(word);
 
 /** Whether two names are one court's: "Supreme Court" is that of India, and "High Court" alone none. */
 export function isSameCourt(one, other) {
