@@ -252,6 +252,12 @@ TEST_F(ResearchScript, GoesOnWhereAFilterLoadsThePageAnew) {
             (Json{{"pressed", paths}}));
   awaitPage(kResults + "?count=1");
   EXPECT_EQ(ask("SCC_APPLY_FACETS", {{"facetPaths", paths}, {"pressed", paths}}), Json::object());
+
+  // "More" that brings no more is not pressed for ever.
+  open(kResults + "?count=120");
+  const auto count = listed().size();
+  EXPECT_EQ(ask("SCC_LOAD_MORE_RESULTS", {{"pressed", {count}}})["warnings"].size(), 1U);
+  EXPECT_EQ(listed().size(), count);
 }
 
 TEST_F(ResearchScript, AnswersAtOnceWhenThereAreNoResults) {

@@ -22,7 +22,7 @@ const commands = {
   SCC_CLOSE_PREVIOUS_SESSION: closePreviousSession,
   SCC_RUN_KEYWORD_SEARCH: runKeywordSearch,
   // Results can be read without filters; whoever needs one waits longer.
-  SCC_WAIT_FOR_FACET_TREE: async () => { await awaitFacets(5, null); },
+  SCC_WAIT_FOR_FACET_TREE: async () => { await awaitFacets(5); },
   SCC_READ_SEARCH_OVERVIEW: async () => ({ noResults: !(await results()).length }),
   SCC_SEARCH_WITHIN_RESULTS: searchWithinResults,
   SCC_READ_FACETS: readFacets,

@@ -1,7 +1,6 @@
 // The filters beside the results: boxes, links and lists, alone or in a tree.
 
 import { wording } from "./wording.js";
-import { failures } from "./answers.js";
 import { ageOf, until, untilChanged } from "./waiting.js";
 import { HEADINGS, tidy } from "./text.js";
 import { around } from "./controls.js";
@@ -111,16 +110,16 @@ export const facets = untilChanged(() => {
 const ageOfFacets = ageOf(() => facets().map(({ path }) => path.join("\n")).join("\n\n"));
 
 /** The filters arrive after the page, perhaps one by one, and never when there are no results. */
-export async function awaitFacets(seconds = 30, failure = failures.pageState) {
+export async function awaitFacets(seconds) {
   if (!(await results()).length) return [];
   // Until then, other links to courts can look like some.
   const isThere = () => facets().length && ageOfFacets() > (facets()[0].countText ? moment() : 4000);
-  return until(() => isThere() && facets(), seconds, failure);
+  return until(() => isThere() && facets(), seconds);
 }
 
 /** Not every site has any. The courts that the results name can be chosen all the same: whoever reads them tells. */
 export async function readFacets() {
-  const offered = (await awaitFacets(10, null) ?? []).map(({ path, countText }) => ({ path, countText }));
+  const offered = (await awaitFacets(10) ?? []).map(({ path, countText }) => ({ path, countText }));
   const listed = Map.groupBy(await readResults(), ({ court }) => court);
   const isOther = ([court]) => court && !offered.some(({ path }) => isSameCourt(courtOf(path), court));
   const others = [...listed].filter(isOther).map(([court, { length }]) => ({ path: [court], countText: `${length}` }));

@@ -62,7 +62,7 @@ async function choose(facetPaths, pressed) {
   const listed = await readResults();
   if (!listed.length) return {};
   const isListed = (path) => listed.some(({ court }) => isSameCourt(courtOf(path), court));
-  if (facets().length || !facetPaths.every(isListed)) await awaitFacets(10, null);
+  if (facets().length || !facetPaths.every(isListed)) await awaitFacets(10);
 
   const last = memory.facetPaths;
   memory.facetPaths = facetPaths;
@@ -76,7 +76,7 @@ async function choose(facetPaths, pressed) {
   }
 
   // Of several that exclude each other, a site keeps the last.
-  const canChooseAll = facetPaths.length < 2 || !facetPaths.some((path) => find(path) && isSingle(find(path).choice));
+  const canChooseAll = facetPaths.length < 2 || !facetPaths.map(find).some((filter) => filter && isSingle(filter.choice));
   const missing = [];
   for (const path of facetPaths.filter((each) => !isAmong(each, pressed))) {
     const filter = canChooseAll && find(path);

@@ -110,9 +110,10 @@ async function loadMore(wanted, pressed) {
     const more = await until(() => buttonBelow(wording.more), 1);
     // The next results would take the place of the best.
     if (!more && !buttonBelow(wording.next)) break;
+    // A page that came anew without growing would do so again.
     const canGrow = more && !pressed.includes(count);
     pressed.push(count);
-    more?.click();
+    if (canGrow) more.click();
     const grown = canGrow && await until(() => entries().length > count, 30);
     if (!grown) return remarks([`SCC listed only the first ${count} results.`]);
   }
