@@ -110,7 +110,9 @@ void SCCPages::ensureReplyPage(const Sent& sent) const {
 
 bool SCCPages::mayMoveTo(const Url& address, const std::string& command) const {
   const auto path = address.path().value_or("");
-  if (command == "SCC_TRIGGER_PDF") return state_.awaitsPDF() && path == scc_pages::kPrintView;
+  // A PDF can have any address.
+  if (command == "SCC_TRIGGER_PDF") return state_.awaitsPDF();
+  if (command == "SCC_OPEN_STORED_SOURCE") return path == scc_pages::kJudgement;
   // Sites note in the address what narrows and orders the results.
   const bool isOfResults = command == "SCC_RUN_KEYWORD_SEARCH" || command == "SCC_SEARCH_WITHIN_RESULTS" ||
                            command == "SCC_APPLY_FACETS" || command == "SCC_APPLY_SORT" ||

@@ -2,7 +2,7 @@
 
 import { wording } from "./wording.js";
 import { until } from "./waiting.js";
-import { shown, textOf, tidy } from "./text.js";
+import { inOneScript, shown, textOf, tidy } from "./text.js";
 
 /** What a control is called, for those who see it and those who hear it. */
 export function nameOf(element) {
@@ -14,9 +14,10 @@ export function nameOf(element) {
     if (element.matches("[type=submit], [type=button]")) return element.value || "Submit";
     return [...(element.labels ?? [])].map(textOf).join(" ");
   };
-  return tidy(spoken?.map(textOf).join(" ") || element.getAttribute("aria-label") || written() ||
+  const name = spoken?.map(textOf).join(" ") || element.getAttribute("aria-label") || written() ||
     element.placeholder || element.alt || element.title || element.querySelector("img")?.alt ||
-    (isField ? textBeside(element) : ""));
+    (isField ? textBeside(element) : "");
+  return inOneScript(tidy(name));
 }
 
 /** What belongs to a field that has no label of its own: behind a box to tick, before any other. */
@@ -67,9 +68,10 @@ export function around(element, has) {
   return part ?? document;
 }
 
+// A judgement can have a header of its own.
+const TOP = "header:not(:is(article, aside, main, section) *), nav, [role=banner], [role=navigation]";
 /** Without what stands at the top of every page, such as a quick search or a newsletter. */
-export const ownOnes = (elements) =>
-  elements.filter((element) => !element.closest("header, nav, [role=banner], [role=navigation]"));
+export const ownOnes = (elements) => elements.filter((element) => !element.closest(TOP));
 
 export const all = (selector, root = document) => [...root.querySelectorAll(selector)].filter(shown);
 export const PRESSED = "button, a, summary, input[type=submit], input[type=button], input[type=image], " +

@@ -2,6 +2,7 @@
 
 import { wording } from "./wording.js";
 import { isProse, isRaised, raise, tidy } from "./text.js";
+import { paths } from "./navigation.js";
 import { citationsIn, DATE, datesIn, withoutCitations } from "./citations.js";
 import { factsOf, leadsToAnother, ownPart, partiesIn } from "./facts.js";
 import { factsIn, isCourt, leadsToName } from "./doubt.js";
@@ -158,7 +159,7 @@ function partsOf(blocks, isFootnote, filter) {
   let beside = null;
   const parties = lastParty(blocks);
   // An excerpt can stand above the citation.
-  const isAbove = (index) => !hasCitation && blocks.slice(index + 1, index + 9).some(isCited);
+  const isAbove = (index) => !hasCitation && blocks.slice(index + 1, index + 16).some(isCited);
   const between = new Set(blocks.filter(isBetween));
   // A first paragraph can be short, and without a number.
   const isFirst = ({ text }) => isSentence(text) && paragraphs.at(-1)?.text !== text;
@@ -262,8 +263,14 @@ function withHeadnotes(paragraphs) {
 /** How a page is read until a judgement with its citation is found: it can hold a short order. */
 const WAYS = [openingFilter, orderFilter];
 
+/** Whether a text stands in a list of judgements, such as "Recently read", and leads to one. */
+function isListed({ block }) {
+  const link = block.closest("li")?.querySelector("a[href]");
+  return link?.pathname === paths.document && wording.parties.test(link.textContent) && !isSaid({ text: tidy(link.textContent) });
+}
+
 export function readDocument(root) {
-  const blocks = blocksOf(root);
+  const blocks = blocksOf(root).filter((each) => !isListed(each));
   const isFootnote = footnoteFilter(root, blocks);
   // A site's notice below a judge's name is no judgement, and neither is a list of other cases.
   const isFound = (parts) => parts.paragraphs.some((each) => each.kind !== "other" && isOfCase(each));
@@ -277,7 +284,9 @@ export function readDocument(root) {
   const read = markStrangers(numbered(withoutNotices(paragraphs))).filter(({ kind }) => kind !== "other");
   const facts = describe(withoutTools(joinParties(top)), paragraphs);
   if (!facts.citation && !facts.doubtful.length) facts.doubtful = citationsBeside(blocks);
-  return { ...facts, top: top.map(({ text }) => text), paragraphs: read };
+  // The text can follow its title, and have a place until then.
+  const isComing = wording.busy.test(read.find(({ kind }) => kind === "judgment")?.text ?? "");
+  return { ...facts, top: top.map(({ text }) => text), paragraphs: isComing ? [] : read };
 }
 
 /** A page can tell of the case beside or below the text, where only a label says that a citation is its own. */

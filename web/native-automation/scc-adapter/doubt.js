@@ -47,6 +47,9 @@ function besideIn(part) {
     if (term.matches("dt")) return term.textContent;
   }
   const cell = cellOf(part);
+  // Pairs of names and facts can share a row.
+  const name = tidy(cell?.previousElementSibling?.textContent ?? "");
+  if (wording.labels.citation.test(name) && !citationsIn(name).length) return name;
   const cells = cell ? [...columnsOf(cell), ...[...cell.parentElement.cells].slice(0, cell.cellIndex)] : [];
   return cells.map((each) => each.textContent).join(" | ");
 }

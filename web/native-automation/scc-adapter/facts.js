@@ -1,7 +1,7 @@
 // What lines about a case tell of it: its parties, citation, court and date.
 
 import { wording } from "./wording.js";
-import { isProse, tidy } from "./text.js";
+import { inOneScript, isProse, tidy } from "./text.js";
 import { CITATION, citationsIn, DATE, datesIn } from "./citations.js";
 import { sameParties } from "./parties.js";
 import { citedIn, columnName, factsIn, isColumnName, isCourt, likelyOf } from "./doubt.js";
@@ -64,8 +64,9 @@ function citationsOf(cited, named) {
 export function factsOf(about, title, address) {
   // The colon behind a label can stand in the next cell, or in one of its own.
   const lines = about.filter(({ text, block }) => text !== ":" && !isColumnName(block));
-  const texts = lines.map(({ text, block }) => {
-    const column = columnName(block);
+  const texts = lines.map(({ text: written, block }) => {
+    const text = inOneScript(written);
+    const column = inOneScript(columnName(block));
     return column ? `${column}: ${text}` : text.replace(/^: ?/, "");
   });
   const own = ownTexts(texts, title);

@@ -5,9 +5,9 @@ import { failures } from "./answers.js";
 import { memory } from "./memory.js";
 import { ageOf, until } from "./waiting.js";
 import { isAt, paths } from "./navigation.js";
-import { tidy } from "./text.js";
+import { shown, tidy } from "./text.js";
 import {
-  awaitButton, choiceName, choicesNamed, controlNamed, fields, fill, groupOf, nameOf, near, ownOnes, turn,
+  all, awaitButton, choiceName, choicesNamed, controlNamed, fields, fill, groupOf, nameOf, near, ownOnes, turn,
 } from "./controls.js";
 import { citationKey } from "./citations.js";
 import { hasAnswered, saysNoResults } from "./results.js";
@@ -22,10 +22,27 @@ function partsOf(citation) {
 }
 
 /** The choice of a report, also from a list that names it as "SCC - Supreme Court Cases". */
-function choiceOfReport(report) {
+function choiceOfReport(report, isMeant = () => true) {
   const namesOf = (choice) =>
     [`${choice.value ?? ""}`, choiceName(choice), ...choiceName(choice).split(/ [-–—] |[[\]]/)].map(citationKey);
-  return choicesNamed(/./).find((choice) => namesOf(choice).includes(citationKey(report)));
+  return choicesNamed(/./).find((choice) => isMeant(choice) && namesOf(choice).includes(citationKey(report)));
+}
+
+/** Chooses a report, also where its court has a list of its own, as "SCC OnLine" and "Del". */
+function chooseReport(report) {
+  const words = report.split(" ");
+  for (let count = words.length; count; --count) {
+    const choice = choiceOfReport(words.slice(0, count).join(" "));
+    if (!choice) continue;
+    turn(choice);
+    const court = words.slice(count).join(" ");
+    const list = choice.closest("select");
+    const other = court && choiceOfReport(court, (each) =>
+      each.matches("option") && each.closest("select") !== list && shown(each.closest("select")));
+    if (other) turn(other);
+    return !court || Boolean(other);
+  }
+  return false;
 }
 
 /** Types a part, or picks it from a list. */
@@ -34,27 +51,29 @@ function enter(field, text) {
   option ? turn(option) : fill(field, text);
 }
 
+const isPart = (part) => (field) => wording.parts[part].test(nameOf(field));
+const isAnyPart = (field) => Object.keys(wording.parts).some((part) => isPart(part)(field));
+
 /** Fills in the parts of a citation where each has a field, and gives the last one. */
 function fillParts(citation) {
   const { report, ...numbers } = partsOf(citation);
-  const typed = ownOnes(fields());
-  const named = (part, some) => some.find((field) => wording.parts[part].test(nameOf(field)));
-  const volume = named("volume", typed);
-  const ofForm = [...typed, ...document.querySelectorAll("select")]
-    .filter((field) => !volume || field.form === volume.form);
-  const places = Object.keys(numbers).map((part) => named(part, ofForm));
-  const choice = choiceOfReport(report);
-  const place = choice ?? named("report", typed);
-  if (!place || !places.every(Boolean)) return null;
-  choice ? turn(choice) : fill(place, report);
-  Object.values(numbers).forEach((text, index) => enter(places[index], text));
-  return places.at(-1);
+  const page = ownOnes(fields()).find(isPart("page"));
+  if (!page) return null;
+  const isChosen = chooseReport(report);
+  const typed = ownOnes(fields()).filter((field) => field.form === page.form);
+  const places = [...typed, ...all("select").filter((field) => field.form === page.form)];
+  const place = typed.find(isPart("report"));
+  const parts = Object.entries(numbers).map(([part, text]) => [places.find(isPart(part)), text]);
+  if (!(isChosen || place) || parts.some(([field, text]) => text && !field)) return null;
+  if (!isChosen) fill(place, report);
+  for (const [field, text] of parts) if (field) enter(field, text);
+  return page;
 }
 
 const citationField = () => {
   const own = ownOnes(fields());
   return [...own, ...fields()].find((field) => wording.citation.test(`${nameOf(field)} ${groupOf(field)}`)) ??
-    own.find((field) => near(field, wording.citation, 150));
+    own.find((field) => near(field, wording.citation, 150) && !isAnyPart(field));
 };
 
 export async function findByCitation({ request: { citation, parsed } }) {

@@ -10,6 +10,7 @@ import { citationIn, dayIn, identityOf, keyBeside, ownKeys } from "./identity.js
 import { documentReader } from "./fetching.js";
 import { isSought, matchingParagraphs } from "./sought.js";
 import { courtFilter } from "./courts.js";
+import { yearFilter } from "./years.js";
 
 // How many documents a request gets that leaves it open, and how many more are read in place of some that don't count.
 const USUAL_DOCUMENTS = 10;
@@ -103,8 +104,8 @@ function findOf(entry, read, options, finds) {
 }
 
 /**
- * Reads the first documents of the list, and gives all judgements among them that `isAsked` by their court. Articles are
- * kept if places are left.
+ * Reads the first documents of the list, and gives all judgements among them that `isAsked` by their court and year.
+ * Articles are kept if places are left.
  */
 async function readFirst(list, options, isAsked) {
   const places = Math.min(options.topDocuments ?? USUAL_DOCUMENTS, list.length);
@@ -129,12 +130,12 @@ async function readFirst(list, options, isAsked) {
       ++completedSources;
     }
     tell("checking", count + 1);
-    if (read && !isAsked(list[count].court, read.court)) continue;
+    if (read && !isAsked(list[count], read)) continue;
     const find = findOf(list[count], read, options, finds);
     if (find) finds.push(find);
   }
   tell("checking", count);
-  if (count && !finds.length) throw new Error("SCC showed no judgement of the courts that were asked for.");
+  if (count && !finds.length) throw new Error("SCC showed no judgement of the courts and years that were asked for.");
   let free = left();
   return { finds, kept: finds.filter(({ isOther }) => !isOther || free-- > 0) };
 }
@@ -147,11 +148,13 @@ async function readFirst(list, options, isAsked) {
 export async function extractVerifiedResults(options) {
   memory.progress = { stage: "reading", totalSources: 0, currentSource: 0, completedSources: 0 };
   const listed = await readResults();
-  const isAsked = courtFilter(options.facetPaths, listed);
-  const ofCourt = listed.filter(({ court }) => isAsked(court));
+  const isOfCourt = courtFilter(options.facetPaths, listed);
+  const isOfYears = yearFilter(options);
+  const asked = listed.filter(({ court, date }) => isOfCourt(court) && isOfYears(date));
   // The list can shorten the names of courts, or have none: then the judgements tell.
-  const list = ofCourt.length ? ofCourt : listed;
-  const { finds, kept } = await readFirst(list, options, isAsked);
+  const list = asked.length ? asked : listed;
+  const { finds, kept } = await readFirst(list, options, (entry, read) =>
+    isOfCourt(entry.court, read.court) && isOfYears(read.date, entry.date));
   const judgements = finds.filter(({ isOther }) => !isOther);
   if (judgements.length && !judgements.some(({ match }) => match?.metadata.identity.verified)) {
     throw new Error("SCC showed none of the judgements that it lists.");

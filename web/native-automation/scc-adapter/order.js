@@ -74,8 +74,12 @@ async function sort(sortOrder, pressed) {
     return Boolean(wanted());
   };
 
-  // The choices can be in a menu that is made when it opens.
-  if (!find(order)) menuOpener()?.click();
+  // The choices can be in a menu that is made when it opens. What is called so can also send a form.
+  const opener = find(order) || pressed.length ? null : menuOpener();
+  if (opener) {
+    pressed.push(nameOf(opener));
+    opener.click();
+  }
   await until(() => find(order), 2);
   const exact = direction ? find(order, wording.directions[direction]) : find(order);
   const done = exact ? await pick(exact) : (await pick(find(order))) && (await pickDirection());

@@ -30,48 +30,96 @@ function choose(name, part) {
   if (choice) turn(choice);
 }
 
-/** Lets a link lead away only after the answer: the program drops that of a page with another address or window. */
+/** Presses a tool. Gives the link that would have led away from here. */
 function press(tool) {
-  if (tool.matches("[href^='#']")) tool.addEventListener("click", (event) => event.preventDefault(), { once: true });
-  if (tool.matches("[href]:not([href^='#'], [href^='javascript'])")) setTimeout(() => tool.click());
-  else tool.click();
+  let link = null;
+  const stay = (event) => {
+    const pressed = event.target.closest("a[href]:not([href^='javascript'])");
+    if (event.defaultPrevented || !pressed) return;
+    event.preventDefault();
+    if (!pressed.matches("[href^='#']")) link = pressed;
+  };
+  addEventListener("click", stay);
+  tool.click();
+  removeEventListener("click", stay);
+  return link;
 }
 
-/** Presses a tool, and then what has such a name in what opens in place. Tells whether there was one. */
-async function pressThrough(tool, patterns) {
+/** Follows a link after the answer, which would be lost with the page. */
+function follow(link) {
+  const copy = link.cloneNode();
+  copy.removeAttribute("onclick");
+  setTimeout(() => copy.click());
+}
+
+/** Presses a tool, and then what has such a name in what opens in place. Tells whether that leads to a PDF. */
+async function pressThrough(tool, names, mayLeave = true) {
   const [pdf] = wording.saves;
   const before = new Set(all("*"));
-  choose(pdf, tool.parentElement);
-  press(tool);
-  // Some pages show it only now.
-  await null;
-  const next = toolNamed(patterns, (control) => !before.has(control));
+  choose(pdf, tool.form ?? tool.parentElement);
+  const link = press(tool);
+  if (link) {
+    if (mayLeave) follow(link);
+    return mayLeave;
+  }
+  const next = await until(() => toolNamed(names, (control) => !before.has(control)), 0.5);
   if (!next) return false;
   const opened = around(next, (part) => before.has(part.parentElement));
   choose(pdf, opened);
   choose(wording.allPages, opened);
-  press(next);
+  await pressThrough(next, names);
   return true;
+}
+
+/** The only PDF file to which a judgement's page leads, whatever it is called, and even if that is folded away. */
+function pdfFile() {
+  const links = ownOnes([...document.querySelectorAll("a[href]")])
+    .filter(({ origin, pathname }) => origin === location.origin && /\.pdf$/i.test(pathname));
+  return isAt(paths.document) && new Set(links.map(({ href }) => href)).size === 1 ? links[0] : null;
+}
+
+const saveTool = () => controlNamed(wording.saveDocument) ?? toolNamed(wording.saves.slice(0, 2));
+
+/** Presses what saves the judgement, which can be in a menu or a question of the page. Tells whether there was any. */
+async function save() {
+  const [pdf] = wording.saves;
+  const names = [...wording.saves, wording.saveThere];
+  const tool = saveTool() ?? toolNamed([wording.saveThere], ({ form }) => form && choicesNamed(pdf, form).length);
+  if (tool) {
+    await pressThrough(tool, names);
+    return true;
+  }
+  const file = pdfFile();
+  if (file) {
+    follow(file);
+    return true;
+  }
+  const menu = toolNamed([wording.tools]);
+  if (menu && await pressThrough(menu, wording.saves, false)) return true;
+  // Without a choice of formats, "Save" can mean a list of the person's.
+  const question = choicesNamed(pdf).length && toolNamed([wording.saveThere]);
+  if (question && await pressThrough(question, names, false)) return true;
+  const print = toolNamed(wording.saves);
+  if (print) await pressThrough(print, names);
+  return Boolean(print);
 }
 
 export async function triggerPdf(source) {
   const expected = expectation(source);
   const isExpected = Boolean(expected.documentId || expected.citation);
+  if (memory.opened.page && memory.opened.doi === expected.documentId) {
+    open(memory.opened.page);
+    return { openingViewer: true, verified: true, clicked: false };
+  }
   const read = await awaitDocument();
   const verified = Boolean(read && isExpected && agrees(read, expected));
   if (isExpected && !verified) return { openingViewer: false, verified, clicked: false };
 
-  const save = () => controlNamed(wording.saveDocument) ?? toolNamed(wording.saves);
-  const fullScreen = save() ? null : controlNamed(wording.fullScreen);
+  const fullScreen = saveTool() ? null : controlNamed(wording.fullScreen);
   // Full screen can be a window of its own or this one.
-  if (fullScreen) await leave(() => fullScreen.click(), save, 1);
-  const button = save();
-  if (fullScreen && !button) return { openingViewer: true, verified, clicked: false };
-  if (button) await pressThrough(button, [...wording.saves, wording.saveThere]);
-  // A link can lead away.
-  const menu = button ? null : toolNamed([wording.tools], (tool) => !tool.matches("a"));
-  const clicked = Boolean(button || (menu && await pressThrough(menu, wording.saves)));
-  return { openingViewer: false, verified, clicked };
+  if (fullScreen) await leave(() => fullScreen.click(), saveTool, 1);
+  if (fullScreen && !saveTool()) return { openingViewer: true, verified, clicked: false };
+  return { openingViewer: false, verified, clicked: await save() };
 }
 
 /** The number of pages, which stands with the word "TruePrint" or else somewhere on the page, but in no sentence. */

@@ -145,7 +145,7 @@ export function idsIn(addresses) {
   const queries = addresses.map((address) => new URL(address, location).searchParams);
   const weight = (name) => {
     const values = [...new Set(queries.map((query) => query.get(name) ?? ""))];
-    return values.length * 1000 + (/^(doi|[a-z]*[-_]?(id|key|no))$/i.test(name) ? 100 : 0) +
+    return values.length * 1000 + (/^(doi|[a-z]*[-_]?(id|key)|[a-z]+[-_]?no)$/i.test(name) ? 100 : 0) +
       (/^[\w-]*\d[\w-]*$/.test(values[0]) ? 50 : 0) + Math.min(values[0].length, 49);
   };
   const names = new Set(queries.flatMap((query) => [...query.keys()]));
@@ -161,6 +161,30 @@ function siteAddress(link) {
   return address?.origin === location.origin ? address.href : "";
 }
 
+/** How the page's own scripts begin the address of a judgement. Some old sites have no other link to it. */
+async function scriptedAddress() {
+  for (const { src, text } of document.scripts) {
+    const isOwn = src && new URL(src).origin === location.origin;
+    const written = isOwn ? await fetch(src).then((answer) => answer.text(), () => "") : text;
+    const [address] = /\/Members\/NoteView\.aspx\?\w+=(?=['"`$])/.exec(written) ?? [];
+    if (address) return address;
+  }
+  return null;
+}
+
+/** The id with which a link calls them, as in "openDoc('7248')". */
+const idInCall = (link) =>
+  /\b(?!void)\w+\(['"]?([^'"(),]+)/.exec(`${link.getAttribute("onclick") ?? ""} ${link.href ?? ""}`)?.[1];
+
+async function addressesOf(links) {
+  const known = links.map(siteAddress);
+  const address = known.every(Boolean) ? null : await scriptedAddress();
+  return known.map((each, index) => {
+    const id = !each && address && idInCall(links[index]);
+    return id ? new URL(address + id, location).href : each;
+  });
+}
+
 /** The parties, also where only "View" opens the judgement. */
 function titleOf(title, row) {
   const name = namesIn(title).join(" ") || nameOf(title);
@@ -172,7 +196,7 @@ function titleOf(title, row) {
 /** The results as they are listed, with what opens each. */
 export async function readResults() {
   const found = await results();
-  const links = found.map(({ title }) => siteAddress(title));
+  const links = await addressesOf(found.map(({ title }) => title));
   const ids = idsIn(links);
   return found.map(({ row, title, list }, index) => {
     const name = titleOf(title, row);

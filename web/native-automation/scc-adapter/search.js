@@ -72,7 +72,9 @@ export async function runKeywordSearch({ request }) {
   // Without them a search finds less, but nothing wrong: no run has to end.
   const hasSet = typeof includeSynonyms !== "boolean" || setSynonyms(includeSynonyms);
   if (!hasSet && includeSynonyms && !autonomous) missing.push("synonyms");
-  missing.push(...enterYears(yearFrom, yearTo).map((year) => `the year ${year}`));
+  // A run reads only judgements of these years, whatever it finds.
+  const refused = enterYears(yearFrom, yearTo);
+  if (!autonomous) missing.push(...refused.map((year) => `the year ${year}`));
   fill(field, isQuoted ? `"${query.replaceAll('"', "")}"` : query);
 
   const button = await awaitButton(field, wording.search);

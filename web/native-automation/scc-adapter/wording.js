@@ -32,7 +32,7 @@ export const wording = {
     words("advanced", "browse", "select", "choose", "calendar", "voice", "speak", "history", "tips"),
     /\?/),
   otherWayIn:
-    /^(?!.*(one[- ]?time|\botp|forgot|reset|change|send|become|join|register|new)).*(password|user ?name|\bmember\b|(another|other) way)/i,
+    /^(?!.*(one[- ]?time|\botp|forgot|reset|change|send|become|join|register|new)).*(password|user ?name|\bmember( area| access)?\W*$|(another|other) way)/i,
   userName: /user|e-?mail|login|member|name/i,
   newPassword: words("new", "choose", "create", "confirm", "repeat", "re-?(type|enter)"),
   registers: words("register", "registration", "sign ?up", "join", "become", "subscribe", "create", "get started"),

@@ -11,7 +11,9 @@ const takesYear = (field) => field.matches("select")
 
 /** Its first end before its second. */
 export function yearFields() {
-  const isEnd = (field) => [wording.from, wording.to].some((end) => end.test(nameOf(field)));
+  // "Words to look for" is no end of a range.
+  const isEnd = (field) => !wording.words.test(nameOf(field)) &&
+    [wording.from, wording.to].some((end) => end.test(nameOf(field)));
   const isForYear = (field) => wording.year.test(`${nameOf(field)} ${field.placeholder ?? ""} ${groupOf(field)}`);
   const ends = [...document.querySelectorAll("input:not([type=hidden], [type=radio], [type=checkbox]), select")]
     .filter((field) => isForYear(field) || (field.matches("select") && takesYear(field)) ||
@@ -51,3 +53,9 @@ export function enterYears(from, to) {
     year ? !(field && enter(field, year, field === last)) : !isEmpty(field) && !enter(field);
   return [[first, from], [last, to]].filter(isRefused).map(([, year]) => year).filter(Boolean);
 }
+
+/** Tells by its day whether a judgement is of the years that were asked for, as far as that can be known. */
+export const yearFilter = ({ yearFrom, yearTo }) => (...dates) => {
+  const year = dates.map((date) => Number(/(?<!\d)(1[89]|20)\d\d(?!\d)/.exec(date)?.[0])).find(Boolean);
+  return !year || (year >= (yearFrom ?? year) && year <= (yearTo ?? year));
+};
