@@ -178,11 +178,12 @@ class ResearchSite:
         if design.written and "view" not in request.query:
             return self._frame.part(pages.SHELL)
         terms = request.query.get("find", "").split(",") if design.marks else ()
-        save = pages.SAVE.format(id=document.id, target='target="_blank"' if self._window_for_print() else "")
+        save = (pages.PDF if design.pdf_link else pages.SAVE).format(
+            id=document.id, target='target="_blank"' if self._window_for_print() else "")
         if request.query.get("view") != "reader":
             shown = pages.view(document, terms, save, design.written)
             if design.text_after:
-                shown = (f"<h1>{plain(document.title)}</h1><p>{plain(document.citation)}</p><p>Loading the text…</p>"
+                shown = (f"<h1>{plain(document.title)}</h1><p>{plain(document.citation)}</p><h2>Judgment</h2><p>Loading the text…</p>"
                          f"<template>{shown}</template>")
             return self._page(request, document.title, f'<div class="~panel">{shown}</div>')
         # Other courts' judgements are saved from the full screen only.

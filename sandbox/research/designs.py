@@ -25,6 +25,7 @@ class Design:
     facts: bool = True  # a result tells more than its title and court
     portion: int = 0  # so many results at a time, in place of those before
     table: bool = False  # the whole page at once: a link to each court, and beside them results with a link to "View"
+    pdf_link: bool = False  # in place of the print view
     above: str = ""  # headings of other lists
     beside: str = ""
     below: str = ""
@@ -59,7 +60,7 @@ DESIGNS = {
     "popular below": Design(below="Popular judgments"),
     "editor's picks": Design(above="Editor's picks", list_after=2000, marks=False),
     "next 10": Design(portion=10),
-    "table": Design(table=True, rows=False, portion=500),
+    "table": Design(table=True, rows=False, portion=500, pdf_link=True),
     "reported clicks": Design(reports_clicks=True, list_after=2500, keeps_list=True),
     "daily limit": Design(refusal=LIMIT),
     "subscription": Design(refusal=SUBSCRIPTION, refuses=2),

@@ -51,6 +51,8 @@ SAVE = """<form action="/Members/Print.aspx" {target}>
 <button>Save Document</button>
 </form>"""
 
+PDF = '<a href="/Members/Download.aspx?~document={id}&amp;~range=all">PDF</a>'
+
 BRANCH = """<li>{opener}<label><input type="checkbox" form="~refine" name="~branch" value="{value}"> {name}
 <span class="~count">({count})</span></label>{below}</li>"""
 

@@ -208,6 +208,10 @@ CASES = (
            top="<h1>{title}</h1><table><tr><td>Lower Court Date</td><td>4 May 1996</td></tr><tr><td>Court Name</td>"
                "<td>{court}</td></tr><tr><td>Date</td><td>{day}</td></tr><tr><td>Citation</td><td>{citation}</td></tr>"
                "</table>"),
+    Report("a table in which facts share a row", "Farida Lokhandvala v. State of Kerala", "(2009) 49 SCC 912",
+           top="<h1>Judgment</h1><h2>{title}</h2><table><tr><td>Court</td><td>{court}</td><td>Date</td><td>{day}</td>"
+               "</tr><tr><td>Case No.</td><td>Civil Appeal 12 of 2000</td><td>Citation</td><td>{citation}</td></tr>"
+               "</table>"),
     Report("a top that only line breaks part", "Esha Lokhandvala v. State of Kerala", "(2009) 49 SCC 911",
            top="<p>{citation}<br>{court}<br>A. RAO, J.<br>{title}<br>Decided on {day}</p>"),
     Report("the bench above parties that end like a sentence", "Mangal Mirajdar v. State of Assam and others.",

@@ -87,8 +87,7 @@ Task<SCCStoredSources::Found> SCCStoredSources::openFromResults(const Lookup& lo
   if (!isAt(with_.state.tabs.active(), scc_pages::kResults)) co_return std::nullopt;
   for (const auto& id : lookup.source.documentIDs()) {
     const auto payload = lookup.source.expectedSourcePayload(id, true);
-    const auto reply =
-        co_await outcome(with_.pages.sendAcross("SCC_OPEN_STORED_SOURCE", payload, lookup.holder));
+    const auto reply = co_await outcome(with_.pages.send("SCC_OPEN_STORED_SOURCE", payload, lookup.holder));
     co_await stopIfCancelled();
     with_.pages.ensureCurrent(lookup.holder);
     if (!reply.succeeded() || !lookup.source.isOpen(reply.value())) continue;
@@ -141,7 +140,7 @@ Task<SCCStoredSources::Found> SCCStoredSources::findStoredSource(const Lookup& l
     const auto id = optionalText(item, "doi");
     if (!id || !source.isDocument(*id)) continue;
     const auto payload = source.expectedSourcePayload(*id, verify);
-    const auto reply = co_await with_.pages.sendAcross("SCC_OPEN_STORED_SOURCE", payload, holder);
+    const auto reply = co_await with_.pages.send("SCC_OPEN_STORED_SOURCE", payload, holder);
     if (!source.isOpen(reply)) continue;
     if (auto found = co_await accept(lookup, *id, reply)) co_return found;
   }

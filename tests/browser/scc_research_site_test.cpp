@@ -140,11 +140,17 @@ class ResearchSite : public testing::Test {
   }
 
   std::string view(const Json& source, const std::vector<Json>& queries = {}) {
-    return outcomeOf([&]() -> Task<std::string> {
+    const auto outcome = outcomeOf([&]() -> Task<std::string> {
       const auto judgment = co_await site.storedSources.openStoredSource(source, queries, Json::object(),
                                                                          holder.account, false);
       co_return judgment ? "fetched" : "shown";
     });
+    // Its page can still be on its way.
+    runUntil([this] {
+      const auto tab = state.tabs.active();
+      return isAt(tab, "/Members/NoteView.aspx") && !tab->isLoading();
+    });
+    return outcome;
   }
   void expectNothingLeft() {
     runUntil([&] { return std::filesystem::is_empty(transit.path()); });
@@ -371,31 +377,38 @@ TEST_F(ResearchSite, ServesARunWhetherItsWindowIsOpenOrNot) {
 }
 
 TEST_F(ResearchSite, ShowsSavedSourcesAgainAndVerifiesTheirJudgements) {
-  const auto found = findings("rent arrears", "Delhi High Court");
-  const auto source = storedSource(found["resultConsolidation"]["matches"][0]);
-  const auto citation = source["citation"].get<std::string>();
-  EXPECT_EQ(verify(source), citation);
-  expectNothingLeft();
+  for (const auto* design : {"usual", "table"}) {
+    SCOPED_TRACE(design);
+    build(design);
+    state.tabs.closeAll();
+    openTab();
+    window.isInFront = false;
+    const auto found = findings("rent arrears", "Delhi High Court");
+    const auto source = storedSource(found["resultConsolidation"]["matches"][0]);
+    const auto citation = source["citation"].get<std::string>();
+    EXPECT_EQ(verify(source), citation);
+    expectNothingLeft();
 
-  const auto leaveResults = [&] {
-    state.tabs.active()->load(onSite("/Members/Search.aspx"));
-    EXPECT_EQ(signIn(), "signed in");
-  };
-  leaveResults();
-  EXPECT_EQ(verify(source), citation);
-  expectNothingLeft();
+    const auto leaveResults = [&] {
+      state.tabs.active()->load(onSite("/Members/Search.aspx"));
+      EXPECT_EQ(signIn(), "signed in");
+    };
+    leaveResults();
+    EXPECT_EQ(verify(source), citation);
+    expectNothingLeft();
 
-  leaveResults();
-  sandbox.ask("POST", "/failures", {{"at", "*/Members/FindByCitation.aspx*"}, {"status", 500}});
-  EXPECT_EQ(verify(source, {{{"query", "zeppelin"}}, {{"query", "rent arrears"}}}), citation);
-  expectNothingLeft();
-  sandbox.ask("DELETE", "/failures");
+    leaveResults();
+    sandbox.ask("POST", "/failures", {{"at", "*/Members/FindByCitation.aspx*"}, {"status", 500}});
+    EXPECT_EQ(verify(source, {{{"query", "zeppelin"}}, {{"query", "rent arrears"}}}), citation);
+    expectNothingLeft();
+    sandbox.ask("DELETE", "/failures");
 
-  // The page that is there knows nothing of it.
-  sandbox.ask("POST", "/research/sessions/end", Json::object());
-  EXPECT_FALSE(window.isInFront);
-  EXPECT_EQ(view(source), "shown");
-  EXPECT_TRUE(window.isInFront && isAt(state.tabs.active(), "/Members/NoteView.aspx"));
+    // The page that is there knows nothing of it.
+    sandbox.ask("POST", "/research/sessions/end", Json::object());
+    EXPECT_FALSE(window.isInFront);
+    EXPECT_EQ(view(source), "shown");
+    EXPECT_TRUE(window.isInFront && isAt(state.tabs.active(), "/Members/NoteView.aspx"));
+  }
 }
 
 /// Whoever misreads one of these reports cites a wrong case, a wrong paragraph or wrong words in court.

@@ -183,9 +183,13 @@ TEST_F(ResearchScript, SearchesWithEveryOptionAndTellsWhichIsNotOffered) {
       site.asked.end());
 
   open("/Members/Search.aspx");
-  const Json old = {{"query", "breach"}, {"yearFrom", 1850}};
+  Json old = {{"query", "breach"}, {"yearFrom", 1850}};
   EXPECT_EQ(ask("SCC_RUN_KEYWORD_SEARCH", {{"request", old}})["warnings"],
             Json::array({"SCC does not offer the year 1850."}));
+  open("/Members/Search.aspx");
+  old["autonomous"] = true;
+  EXPECT_EQ(ask("SCC_RUN_KEYWORD_SEARCH", {{"request", old}}), Json::object())
+      << "The days of the judgements tell.";
   open("/Members/FindByCitation.aspx");
   EXPECT_EQ(ask("SCC_RUN_KEYWORD_SEARCH", {{"request", old}})["failure"],
             "SCC keyword search page is not loaded.");
@@ -742,6 +746,17 @@ TEST_F(ResearchScript, FindsByCitationAndConfirmsTheFullPrint) {
   const Json request = {{"citation", " (2019)  4 SCC 501 "}, {"parsed", parsed}};
   EXPECT_EQ(ask("SCC_FIND_BY_CITATION", {{"request", request}}), Json::object());
   EXPECT_EQ(inSite("return window.typed"), "(2019) 4 SCC 501");
+
+  // A report can have a list for each of its courts.
+  open("/Members/FindByCitation.aspx");
+  inSite(
+      "document.querySelector('main').innerHTML = '<form><select><option>AIR<option>SCC OnLine</select>"
+      "<select><option>Bom<option>Del</select><input aria-label=Year><input aria-label=Page><button "
+      "type=button>Find</button>'");
+  EXPECT_EQ(ask("SCC_FIND_BY_CITATION", {{"request", {{"citation", "2019 SCC OnLine Del 77"}}}}),
+            Json::object());
+  EXPECT_EQ(inSite("return [...document.forms[0].elements].map(({ value }) => value).join()"),
+            "SCC OnLine,Del,2019,77,");
 
   open("/Members/Print.aspx");
   EXPECT_EQ(ask("SCC_CONFIRM_TRUEPRINT", kSecond)["confirmed"], false) << "It prints another judgement.";

@@ -29,20 +29,19 @@ function choiceOfReport(report, isMeant = () => true) {
 }
 
 /** Chooses a report, also where its court has a list of its own, as "SCC OnLine" and "Del". */
-function chooseReport(report) {
+async function chooseReport(report) {
   const words = report.split(" ");
-  for (let count = words.length; count; --count) {
-    const choice = choiceOfReport(words.slice(0, count).join(" "));
-    if (!choice) continue;
-    turn(choice);
-    const court = words.slice(count).join(" ");
-    const list = choice.closest("select");
-    const other = court && choiceOfReport(court, (each) =>
-      each.matches("option") && each.closest("select") !== list && shown(each.closest("select")));
-    if (other) turn(other);
-    return !court || Boolean(other);
-  }
-  return false;
+  const begins = words.map((_, index) => words.slice(0, words.length - index).join(" "));
+  const begin = begins.find((each) => choiceOfReport(each));
+  if (!begin) return false;
+  const choice = choiceOfReport(begin);
+  turn(choice);
+  const court = report.slice(begin.length + 1);
+  const isInOtherList = (each) => each.matches("option") && each.closest("select") !== choice.closest("select") &&
+    shown(each.closest("select"));
+  const other = court && await until(() => choiceOfReport(court, isInOtherList), 1);
+  if (other) turn(other);
+  return !court || Boolean(other);
 }
 
 /** Types a part, or picks it from a list. */
@@ -54,15 +53,18 @@ function enter(field, text) {
 const isPart = (part) => (field) => wording.parts[part].test(nameOf(field));
 const isAnyPart = (field) => Object.keys(wording.parts).some((part) => isPart(part)(field));
 
+const pageField = () => ownOnes(fields()).find(isPart("page"));
+
 /** Fills in the parts of a citation where each has a field, and gives the last one. */
-function fillParts(citation) {
-  const { report, ...numbers } = partsOf(citation);
-  const page = ownOnes(fields()).find(isPart("page"));
+async function fillParts(citation) {
+  const page = pageField();
   if (!page) return null;
-  const isChosen = chooseReport(report);
-  const typed = ownOnes(fields()).filter((field) => field.form === page.form);
-  const places = [...typed, ...all("select").filter((field) => field.form === page.form)];
+  const { report, ...numbers } = partsOf(citation);
+  const isChosen = await chooseReport(report);
+  const ofForm = (some) => some.filter((field) => field.form === page.form);
+  const typed = ofForm(ownOnes(fields()));
   const place = typed.find(isPart("report"));
+  const places = [...typed, ...ofForm(all("select"))];
   const parts = Object.entries(numbers).map(([part, text]) => [places.find(isPart(part)), text]);
   if (!(isChosen || place) || parts.some(([field, text]) => text && !field)) return null;
   if (!isChosen) fill(place, report);
@@ -81,10 +83,13 @@ export async function findByCitation({ request: { citation, parsed } }) {
   await until(() => isAt(paths.findByCitation) && !passwordField() && fields().length, 5, failures.citationPage);
   // "Search by: Citation"
   choicesNamed(wording.citation).slice(0, 1).forEach((choice) => turn(choice));
-  const find = () => fillParts(text) ?? citationField();
-  if (!find()) controlNamed(wording.citation)?.click();
-  const field = await until(find, 4, failures.citationPage);
-  if (citationField() === field) fill(field, text);
+  const isReady = () => pageField() ?? citationField();
+  if (!isReady()) controlNamed(wording.citation)?.click();
+  await until(isReady, 4, failures.citationPage);
+  const lastPart = await fillParts(text);
+  const field = lastPart ?? citationField();
+  if (!field) throw new Error(failures.citationPage);
+  if (!lastPart) fill(field, text);
   const button = await awaitButton(field, wording.search, failures.citationButton);
   const saidNone = saysNoResults();
   const start = performance.now();

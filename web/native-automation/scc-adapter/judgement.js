@@ -3,8 +3,8 @@
 import { wording } from "./wording.js";
 import { failures, limits } from "./answers.js";
 import { memory } from "./memory.js";
-import { pause, until } from "./waiting.js";
-import { acrossPages, isAt, paths } from "./navigation.js";
+import { until } from "./waiting.js";
+import { isAt, paths } from "./navigation.js";
 import { pageLines } from "./text.js";
 import { all, nameOf, PRESSED } from "./controls.js";
 import { documentReader } from "./fetching.js";
@@ -50,39 +50,28 @@ async function showHere({ open }, expected) {
   return openDocument();
 }
 
-/** Reads a judgement on its own page: without leaving the list, if only its PDF is wanted. */
+/** Reads a judgement on its own page, without leaving the list. If it is to be shown, that page follows the answer. */
 async function readPage({ link, doi }, isShown) {
-  if (isShown) {
-    location.assign(link);
-    await pause(30_000);  // The program asks again there.
-    return null;
-  }
   const read = await documentReader(() => true)(link);
-  if (read) memory.opened.page = link;
-  return read && { ...read, documentId: read.documentId || doi };
+  if (!read) return null;
+  if (isShown) setTimeout(() => location.assign(link));
+  else memory.opened.page = link;
+  return { ...read, documentId: read.documentId || doi };
 }
 
-async function openListed(source, expected, pressed) {
-  // The entry has led here.
-  if (pressed.length && isAt(paths.document)) return awaitDocument();
+export async function openStoredSource(source) {
+  const expected = expectation(source);
   const list = await readResults();
   const keys = keysOf(expected.citation);
   const entry = list.find(({ doi }) => doi === expected.documentId) ??
     list.find((each) => hasParties(each.title, expected) && ownKeys(each).some((key) => keys.includes(key)));
-  if (!entry) return null;
+  if (!entry) return {};
   memory.opened = { doi: entry.doi, title: entry.title };
-  pressed.push(entry.doi);
   const hasPage = entry.link && new URL(entry.link).pathname === paths.document;
-  return (hasPage && await readPage(entry, !source.includeJudgment)) || showHere(entry, expected);
-}
-
-export const openStoredSource = ({ pressed: before, ...source }) => acrossPages(async (pressed) => {
-  const expected = expectation(source);
-  const read = await openListed(source, expected, pressed);
-  if (!read) return {};
+  const read = (hasPage && await readPage(entry, !source.includeJudgment)) || await showHere(entry, expected);
   const identity = identityOf(read, expected);
   return { identity, ...(source.includeJudgment ? judgmentOf(read, identity.documentId) : {}) };
-}, before);
+}
 
 /** A judgement in a window of its own can still be on its way, and its text can come after its title. */
 export async function awaitDocument() {

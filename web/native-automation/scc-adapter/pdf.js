@@ -52,23 +52,30 @@ function follow(link) {
   setTimeout(() => copy.click());
 }
 
-/** Presses a tool, and then what has such a name in what opens in place. Tells whether that leads to a PDF. */
-async function pressThrough(tool, names, mayLeave = true) {
+/** Presses a tool, and then what saves in what it opens in place. Tells whether that leads to a PDF. */
+async function pressThrough(tool, isMenu) {
   const [pdf] = wording.saves;
   const before = new Set(all("*"));
   choose(pdf, tool.form ?? tool.parentElement);
   const link = press(tool);
-  if (link) {
-    if (mayLeave) follow(link);
-    return mayLeave;
-  }
+  if (link && !isMenu) follow(link);
+  if (link) return !isMenu;
+  const names = isMenu ? wording.saves : [...wording.saves, wording.saveThere];
   const next = await until(() => toolNamed(names, (control) => !before.has(control)), 0.5);
-  if (!next) return false;
+  if (!next) return !isMenu;
   const opened = around(next, (part) => before.has(part.parentElement));
   choose(pdf, opened);
   choose(wording.allPages, opened);
-  await pressThrough(next, names);
-  return true;
+  return pressThrough(next);
+}
+
+const saveTool = () => controlNamed(wording.saveDocument) ?? toolNamed(wording.saves.slice(0, 2));
+
+/** What saves in a format that is chosen beside it. Elsewhere "Save" can mean a list of the person's. */
+function saveInFormat() {
+  const saveIn = (part) => toolNamed([wording.saveThere], (tool) => part.contains(tool));
+  const [format] = choicesNamed(wording.saves[0]);
+  return format && saveIn(around(format, saveIn));
 }
 
 /** The only PDF file to which a judgement's page leads, whatever it is called, and even if that is folded away. */
@@ -78,30 +85,19 @@ function pdfFile() {
   return isAt(paths.document) && new Set(links.map(({ href }) => href)).size === 1 ? links[0] : null;
 }
 
-const saveTool = () => controlNamed(wording.saveDocument) ?? toolNamed(wording.saves.slice(0, 2));
-
-/** Presses what saves the judgement, which can be in a menu or a question of the page. Tells whether there was any. */
+/** Presses the first of these that saves the judgement. Tells whether there is any. */
 async function save() {
-  const [pdf] = wording.saves;
-  const names = [...wording.saves, wording.saveThere];
-  const tool = saveTool() ?? toolNamed([wording.saveThere], ({ form }) => form && choicesNamed(pdf, form).length);
-  if (tool) {
-    await pressThrough(tool, names);
-    return true;
+  for (const { find, isMenu } of [
+    { find: saveTool },
+    { find: saveInFormat },
+    { find: pdfFile },
+    { find: () => toolNamed([wording.tools]), isMenu: true },
+    { find: () => toolNamed(wording.saves) },
+  ]) {
+    const tool = find();
+    if (tool && await pressThrough(tool, isMenu)) return true;
   }
-  const file = pdfFile();
-  if (file) {
-    follow(file);
-    return true;
-  }
-  const menu = toolNamed([wording.tools]);
-  if (menu && await pressThrough(menu, wording.saves, false)) return true;
-  // Without a choice of formats, "Save" can mean a list of the person's.
-  const question = choicesNamed(pdf).length && toolNamed([wording.saveThere]);
-  if (question && await pressThrough(question, names, false)) return true;
-  const print = toolNamed(wording.saves);
-  if (print) await pressThrough(print, names);
-  return Boolean(print);
+  return false;
 }
 
 export async function triggerPdf(source) {
