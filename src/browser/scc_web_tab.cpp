@@ -28,8 +28,10 @@ Ref<WebKitSettings> newSettings() {
   // A page from the cache would come back in the middle of what its script was doing.
   webkit_settings_set_enable_page_cache(settings.get(), FALSE);
   // Research goes on at full speed while the window is closed. No page leaves a script behind that would
-  // change all later ones, and none speaks in a courtroom.
-  switchOff(settings.get(), {"HiddenPageDOMTimerThrottling", "ServiceWorkers", "SpeechSynthesisAPI"});
+  // change all later ones, and none speaks in a courtroom. The list of a field would open also where its page
+  // isn't on screen, and end the program there.
+  switchOff(settings.get(),
+            {"DataListElement", "HiddenPageDOMTimerThrottling", "ServiceWorkers", "SpeechSynthesisAPI"});
   return settings;
 }
 

@@ -486,6 +486,18 @@ TEST_F(WebTab, LetsNoPageLastOrSpeak) {
   EXPECT_EQ(inPage(tab->widget(), "return document.title"), "true");
 }
 
+TEST_F(WebTab, OpensNoListWhereNobodyCanSeeIt) {
+  web.pages[onSite("/")].body = "<input list=known><datalist id=known></datalist>";
+  gtk_widget_allocate(tab->widget(), 900, 600, -1, nullptr);
+  open("/");
+  inPage(tab->widget(), R"(
+    document.querySelector('input').focus();
+    document.querySelector('input').value = 'a';
+    document.querySelector('datalist').innerHTML = '<option>AIR<option>All')");
+  await(Clock::system().sleep(1s));
+  EXPECT_EQ(inPage(tab->widget(), "return document.querySelector('input').value"), "a");
+}
+
 TEST_F(WebTab, AsksThePersonForThePageUntilThePageIsLeft) {
   open("/");
   const auto answer = [&](const char* script) {

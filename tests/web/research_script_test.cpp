@@ -186,10 +186,17 @@ TEST_F(ResearchScript, SearchesWithEveryOptionAndTellsWhichIsNotOffered) {
   Json old = {{"query", "breach"}, {"yearFrom", 1850}};
   EXPECT_EQ(ask("SCC_RUN_KEYWORD_SEARCH", {{"request", old}})["warnings"],
             Json::array({"SCC does not offer the year 1850."}));
+  awaitPage(kResults);
   open("/Members/Search.aspx");
   old["autonomous"] = true;
   EXPECT_EQ(ask("SCC_RUN_KEYWORD_SEARCH", {{"request", old}}), Json::object())
       << "The days of the judgements tell.";
+  awaitPage(kResults);
+  open("/Members/Search.aspx");
+  inSite("document.querySelector('[value=boolean]').parentElement.remove()");
+  const Json simple = {{"query", "breach AND contract"}, {"searchMode", "boolean"}};
+  EXPECT_EQ(ask("SCC_RUN_KEYWORD_SEARCH", {{"request", simple}}), Json::object());
+  awaitPage(kResults + "?words=breach+contract&mode=all");
   open("/Members/FindByCitation.aspx");
   EXPECT_EQ(ask("SCC_RUN_KEYWORD_SEARCH", {{"request", old}})["failure"],
             "SCC keyword search page is not loaded.");

@@ -112,9 +112,9 @@ export function buttonFor(field, pattern) {
   const canSend = (control, name) => !wording.leavesUnsent.test(name) && !leadsAway(control);
   const says = (control, name) => pattern.test(name) && canSend(control, name);
   const sends = (control, name) => control.matches(SENDS) && canSend(control, name);
-  return controlBelow(field, says) ?? controlBelow(field, sends) ?? controlBelow(field, canSend) ??
-    controlBelow(field, says, null) ??
-    all(PRESSED, field.form ?? document).find((control) => says(control, nameOf(control))) ?? null;
+  const inForm = () => all(PRESSED, field.form ?? document).find((control) => says(control, nameOf(control)));
+  return controlBelow(field, says) ?? controlBelow(field, sends) ?? (field.form && inForm()) ??
+    controlBelow(field, canSend) ?? controlBelow(field, says, null) ?? inForm() ?? null;
 }
 
 /** The same, as soon as it can be pressed: some wait until the field is filled. */

@@ -86,10 +86,9 @@ export async function findByCitation({ request: { citation, parsed } }) {
   const isReady = () => pageField() ?? citationField();
   if (!isReady()) controlNamed(wording.citation)?.click();
   await until(isReady, 4, failures.citationPage);
-  const lastPart = await fillParts(text);
-  const field = lastPart ?? citationField();
+  const field = await fillParts(text) ?? citationField();
   if (!field) throw new Error(failures.citationPage);
-  if (!lastPart) fill(field, text);
+  if (field === citationField()) fill(field, text);
   const button = await awaitButton(field, wording.search, failures.citationButton);
   const saidNone = saysNoResults();
   const start = performance.now();

@@ -19,7 +19,9 @@ const PRINTS = "[onclick*='print()'], [href*='print()']";
 /** A tool of the judgement on its own page; elsewhere a "PDF" can be anything's. */
 function toolNamed(patterns, isMeant = () => true) {
   if (!isAt(paths.document)) return null;
-  const tools = ownOnes(all(PRESSED)).filter((tool) => isMeant(tool) && isEnabled(tool) && !tool.matches(PRINTS))
+  const known = all(PRESSED);
+  const tools = [...ownOnes(known), ...known]
+    .filter((tool) => isMeant(tool) && isEnabled(tool) && !tool.matches(PRINTS))
     .map((tool) => ({ tool, name: nameOf(tool) }));
   return patterns.map((pattern) => tools.find(({ name }) => pattern.test(name))?.tool).find(Boolean);
 }

@@ -171,6 +171,7 @@ export function findRows(needed) {
   const found = new Map();
   const weight = (opener) => {
     if (!titles.has(opener)) return opener.textContent.length;
+    if (wording.fullText.test(nameOf(opener))) return 20_000;
     // A case is named before those that its excerpts speak of.
     return wording.parties.test(opener.textContent) ? 10_000 : 1000 + opener.textContent.length;
   };

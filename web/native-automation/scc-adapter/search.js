@@ -63,9 +63,18 @@ function setSynonyms(on) {
   return Boolean(choices.length || answer);
 }
 
+/** Words between which only "AND" stands can be asked for as all words, where operators can't. */
+function withoutOperators({ query, searchMode }) {
+  const offered = modesOffered();
+  const canBe = searchMode === "boolean" && offered.size && !offered.has("boolean") &&
+    /^[^\s"()]+( AND [^\s"()]+)+$/.test(query);
+  return canBe ? { query: query.replaceAll(" AND ", " "), searchMode: "allWords" } : { query, searchMode };
+}
+
 export async function runKeywordSearch({ request }) {
-  const { query, searchMode, includeSynonyms, yearFrom, yearTo, autonomous } = request;
+  const { includeSynonyms, yearFrom, yearTo, autonomous } = request;
   const field = await until(() => !passwordField() && !codeField() && wordsField(), 5, failures.searchPage);
+  const { query, searchMode } = withoutOperators(request);
   const isQuoted = searchMode === "phrase" && !modesOffered().size;
   const missing = [];
   if (searchMode && !chooseMode(searchMode)) missing.push(`the search mode ${searchMode}`);

@@ -21,8 +21,10 @@ export const MARGIN = "aside, footer, header, nav, [role=banner], [role=compleme
 /** Without what nobody sees. Joiners stay within a word: Indian scripts are spelled with them. */
 export const tidy = (text) =>
   text.replace(/[\u00ad\u200b\u200e\u200f\ufeff]|(?<!\S)[\u200c\u200d]/g, "").replace(/\s+/g, " ").trim();
-/** A name without the same one in another script, as in "Search (खोजें)". */
-export const inOneScript = (name) => name.replace(/ ?\((?=[^()]*\p{L})[^()a-z\d]*\)/giu, "");
+const OTHER_SCRIPT = "(?=[^()/]*\\p{L})[^()/a-z\\d]*";
+const OTHER_NAME = new RegExp(` ?\\(${OTHER_SCRIPT}\\)|^${OTHER_SCRIPT}/ ?| ?/${OTHER_SCRIPT}$`, "giu");
+/** A name without the same one in another script, as in "Search (खोजें)" and "खोजें / Search". */
+export const inOneScript = (name) => name.replace(OTHER_NAME, "");
 
 /** Documents that were only fetched have no layout; there, what says so is hidden. */
 export const shown = (element) =>

@@ -176,6 +176,8 @@ export const wording = {
     /^(\w+ )?(courts|tribunals|commissions)\b/,
     /^(civil|criminal|(non\W?|un)?report(able|ed))( (cases|matters|judge?ments))?( \(?\d+\)?)?$/,
     /^([a-z]+ )?(1[89]|20)\d\d( \(\d+\))?$/),
+  // What leads to the judgement itself, where a title leads to its headnote
+  fullText: /\b(full|complete|whole) (text|report|judge?ment)$/i,
   within: /(within|in|among|inside|these|search) (the |these |your |all )?results/i,
   more: any(
     /^((load|show|see|view|get)\b.{0,15}\bmore|more)\b.{0,3}(\d|results|judge?ments|cases|documents|$)/,
@@ -258,7 +260,7 @@ export const wording = {
   law: /^(act|statute|rule|notification|circular|bill|treaty|form)s?$/i,
   labels: {
     documentId: /^(doc(ument)?\.?\s*(id|no|number|identifier)|doi|id)\b\.?/i,
-    citation: /^(equivalent |parallel |neutral )?(citations?( number)?|(cited?|reported) as)\b/i,
+    citation: /^(equivalent |parallel |neutral )?(citations?( number)?|(cited?|reported) (as|in|at)|source)\b/i,
     court: /^(name of (the )?)?(court|forum)( name)?\b/i,
     kind: /^((kind|type)( of document)?|document (type|kind)|category)\b/i,
     caseNumber: /^(case|appeal|petition)\s*(no|number)s?\b\.?/i,
@@ -360,7 +362,9 @@ export const wording = {
     /^(.{2,40}\d( of |\/)\d{4}\W*)?page \d+ of \d+\W*$|^[-–—] ?\d{1,4} ?[-–—]$/),
   // The same in the middle of a line, unless it belongs to a reference
   pageInText: /(?<!\b(at|on|from|see|vide) )\[page( no\.?)? ?\d{1,5}\]/gi,
-  notice: /^(©|copyright (©|\(c\)|\d{4}|scc\b)|subscribe to|please (login|log in|sign in))/i,
+  notice: any(
+    /^(©|copyright (©|\(c\)|\d{4}|scc\b)|subscribe to|please (login|log in|sign in))/,
+    /^this (judge?ment|document|copy) is for the (\w+ )?use of\b/),
   // Not in a sentence: whoever lets land can do so with all rights reserved.
   rights: /^copyright\b|\ball rights reserved\b/i,
   partOnly: any(
@@ -376,8 +380,10 @@ export const wording = {
     "pdf|adobe|acrobat|download|save|export|print(er|able)?|friendly|view|open|get|as|to|or|the|this|full([- ]text)?|" +
     "entire|whole|complete|document|judge?ment|file|format|version|[\\d.]+ ?[km]b)\\b)+[^\\p{L}\\d]*$", "iu")),
   // In what such a tool opens. Elsewhere it can mean a folder.
-  saveThere: /^save$/i,
-  tools: /^((document|more) )?(tools|options|actions|menu)\W*$/i,
+  saveThere: /^(save|export)$/i,
+  tools: any(
+    /^((document|more|save|export) )*(tools|options|actions|menu|export)\W*$/,
+    /^(share|save|print) (or|and|&|\/) (share|save|print)\W*$/),
   fullScreen: /full ?screen/i,
   truePrint: /true ?print/i,
   allPages: /^(all|every|full|entire|whole|complete)\b/i,
