@@ -212,6 +212,8 @@ CASES = (
            top="<h1>Judgment</h1><h2>{title}</h2><table><tr><td>Court</td><td>{court}</td><td>Date</td><td>{day}</td>"
                "</tr><tr><td>Case No.</td><td>Civil Appeal 12 of 2000</td><td>Citation</td><td>{citation}</td></tr>"
                "</table>"),
+    Report("a numbered list of links leads to the page", "Girish Lokhandvala v. State of Kerala", "(2009) 49 SCC 913",
+           top='<ol><li><a href="/Members/Search.aspx">Home</a></li><li>No. 1 (2001)</li></ol>' + TOP),
     Report("a top that only line breaks part", "Esha Lokhandvala v. State of Kerala", "(2009) 49 SCC 911",
            top="<p>{citation}<br>{court}<br>A. RAO, J.<br>{title}<br>Decided on {day}</p>"),
     Report("the bench above parties that end like a sentence", "Mangal Mirajdar v. State of Assam and others.",

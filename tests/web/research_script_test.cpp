@@ -193,6 +193,12 @@ TEST_F(ResearchScript, SearchesWithEveryOptionAndTellsWhichIsNotOffered) {
       << "The days of the judgements tell.";
   awaitPage(kResults);
   open("/Members/Search.aspx");
+  inSite("document.querySelector('select').parentElement.innerHTML = 'Year <input name=year size=4>'");
+  const Json years = {{"query", "breach"}, {"yearFrom", 2018}, {"yearTo", 2019}, {"autonomous", true}};
+  EXPECT_EQ(ask("SCC_RUN_KEYWORD_SEARCH", {{"request", years}}), Json::object());
+  awaitPage(kResults);
+  EXPECT_TRUE(site.asked.back().ends_with("&year=")) << site.asked.back();
+  open("/Members/Search.aspx");
   inSite("document.querySelector('[value=boolean]').parentElement.remove()");
   const Json simple = {{"query", "breach AND contract"}, {"searchMode", "boolean"}};
   EXPECT_EQ(ask("SCC_RUN_KEYWORD_SEARCH", {{"request", simple}}), Json::object());
@@ -631,6 +637,14 @@ TEST_F(ResearchScript, SavesWithWhatSavesTheJudgementAndNothingElse) {
             "page</label><label><input type=radio name=pages value=' all'>All pages</label>"
             "<button type=button>Save</button></form></details>",
             "Save all"},
+           {"<p><button>PDF</button> Rs 75 each</p><p>X v. Y "
+            "<button>PDF</button></p><button>Download</button>",
+            "Download"},
+           {"<header><button>Download</button></header>", ""},
+           {"<header><details><summary>Export</summary><button>PDF</button></details></header>", "PDF"},
+           {"<form><input type=checkbox checked value=' mailed'> Also e-mail it<br><button type=button>PDF"
+            "</button></form>",
+            "PDF"},
            {"<select><option value=' Word'>Word<option value=' as PDF'>PDF</select><button>Download</button>",
             "Download as PDF"},
        }) {

@@ -88,8 +88,11 @@ export function factsOf(about, title, address) {
   const isParty = (text, index) => wording.parties.test(text) ||
     [texts[index - 1], texts[index + 1]].some((beside) => wording.versus.test(beside ?? ""));
   const single = [likely, own].flatMap((some) => some.filter((text, index) => !isParty(text, index))).flatMap(factsIn);
+  const behindTitle = own.filter((text) => title && text.startsWith(title))
+    .flatMap((text) => factsIn(text.slice(title.length)));
   const court = labelled(wording.labels.court) ||
-    single.find(isCourt)?.replace(wording.inThe, "").replace(/^[\s([,./–—-]+|[\s([\]./–—-]+$/g, "") || "";
+    [...single, ...behindTitle].find(isCourt)?.replace(wording.inThe, "")
+      .replace(/^[\s([,./–—-]+|[\s([\]./–—-]+$/g, "").replace(/^([^(]*)\)$/, "$1") || "";
   // Such as "Notes" among the page's tools
   const isLink = (text) => lines.some(({ block }) =>
     [...block.querySelectorAll("a")].some((link) => tidy(link.textContent) === text));

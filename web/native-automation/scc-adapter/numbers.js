@@ -1,8 +1,15 @@
 // The numbers of paragraphs.
 
+import { tidy } from "./text.js";
 import { citationsIn, datesIn } from "./citations.js";
 import { rankOf } from "./sections.js";
 import { runningNumbers } from "./counts.js";
+
+/** Whether a list begins with a link and nothing beside it, as "Home > Journals > 2020" does. */
+function isOfLinks({ firstElementChild: first }) {
+  const link = first.querySelector("a[href]");
+  return Boolean(link) && tidy(first.textContent) === tidy(link.textContent);
+}
 
 /**
  * The number that a paragraph bears, the form in which it is written, and the text after it. `beside` is the number
@@ -16,7 +23,8 @@ export function numberOf({ text, block }, previous, beside) {
   // Beside a number of its own, "2008 was a year of drought" has no other, and neither has the item of a list.
   if (beside && !after) return { number: beside.number, form: beside.form, rest: text };
   const item = block.closest("ol > li");
-  if (item && !after && !item.contains(previous?.block) && /^1?$/.test(item.parentElement.type)) {
+  const isNumbered = item && /^1?$/.test(item.parentElement.type) && !isOfLinks(item.parentElement);
+  if (isNumbered && !after && !item.contains(previous?.block)) {
     const place = [...item.parentElement.children].filter((each) => each.matches("li")).indexOf(item);
     const form = item.parentElement.closest("li") ? "inner list" : "list";
     const number = item.value || item.parentElement.start + place;

@@ -3,12 +3,13 @@ import { failures } from "./answers.js";
 import { memory } from "./memory.js";
 import { until } from "./waiting.js";
 import { isAt, leave, paths } from "./navigation.js";
-import { isProse, pageLines } from "./text.js";
+import { isProse, linesOf, pageLines, textOf } from "./text.js";
 import {
   all, around, choiceName, CHOICES, choicesNamed, controlNamed, groupOf, isEnabled, isOn, nameOf, near, ownOnes,
   PRESSED, turn,
 } from "./controls.js";
 import { citationKey, citationsIn, keysOf } from "./citations.js";
+import { sameParties } from "./parties.js";
 import { agrees, expectation } from "./identity.js";
 import { awaitDocument } from "./judgement.js";
 import { hasNoCitation } from "./find-by-citation.js";
@@ -16,20 +17,48 @@ import { hasNoCitation } from "./find-by-citation.js";
 // What opens only the browser's own dialog
 const PRINTS = "[onclick*='print()'], [href*='print()']";
 
+/** Whether only another case is named beside a tool, whose it is then. */
+function isOthers(tool) {
+  const row = memory.opened.title && near(tool, wording.parties, 200);
+  const names = row ? linesOf(row).map(({ text }) => text).filter((text) => wording.parties.test(text)) : [];
+  return names.length > 0 && !names.some((name) => sameParties(name, memory.opened.title));
+}
+
+/** Whether a price is named beside a tool, and not in another one. */
+function costs(tool) {
+  const line = tool.closest("li, tr, p, div");
+  const others = line ? all(PRESSED, line).filter((other) => other !== tool).map(textOf) : [];
+  const said = others.reduce((text, other) => text.replace(other, ""), line ? textOf(line) : "");
+  return wording.price.test(said.length < 150 ? `${tool.title} ${said}` : tool.title);
+}
+
 /** A tool of the judgement on its own page; elsewhere a "PDF" can be anything's. */
 function toolNamed(patterns, isMeant = () => true) {
   if (!isAt(paths.document)) return null;
-  const known = all(PRESSED);
-  const tools = [...ownOnes(known), ...known]
-    .filter((tool) => isMeant(tool) && isEnabled(tool) && !tool.matches(PRINTS))
-    .map((tool) => ({ tool, name: nameOf(tool) }));
-  return patterns.map((pattern) => tools.find(({ name }) => pattern.test(name))?.tool).find(Boolean);
+  const known = all(PRESSED).map((tool) => ({ tool, name: nameOf(tool) }));
+  const own = new Set(ownOnes(known.map(({ tool }) => tool)));
+  // At the top of every page, "Download" can be the site's program.
+  const atTop = known.filter(({ tool, name }) =>
+    !own.has(tool) && [wording.saves[0], wording.tools].some((pattern) => pattern.test(name)));
+  const tools = [...known.filter(({ tool }) => own.has(tool)), ...atTop];
+  const canBe = (tool) =>
+    isMeant(tool) && isEnabled(tool) && !tool.matches(PRINTS) && !isOthers(tool) && !costs(tool);
+  return patterns.map((pattern) => tools.find(({ tool, name }) => pattern.test(name) && canBe(tool))?.tool)
+    .find(Boolean);
 }
 
 /** Chooses what has such a name in a part of the page that asks what to save. */
 function choose(name, part) {
   const choice = choicesNamed(name, part).find((each) => each.matches("input, option"));
   if (choice) turn(choice);
+}
+
+/** Chooses a PDF for this computer, and nothing that would be sent with it. */
+function choosePdf(part) {
+  choose(wording.saves[0], part);
+  choose(wording.here, part);
+  choicesNamed(wording.extras, part).filter((each) => each.matches("[type=checkbox]"))
+    .forEach((each) => turn(each, false));
 }
 
 /** Presses a tool. Gives the link that would have led away from here. */
@@ -56,9 +85,8 @@ function follow(link) {
 
 /** Presses a tool, and then what saves in what it opens in place. Tells whether that leads to a PDF. */
 async function pressThrough(tool, isMenu) {
-  const [pdf] = wording.saves;
   const before = new Set(all("*"));
-  choose(pdf, tool.form ?? tool.parentElement);
+  choosePdf(tool.form ?? tool.parentElement);
   const link = press(tool);
   if (link && !isMenu) follow(link);
   if (link) return !isMenu;
@@ -66,7 +94,7 @@ async function pressThrough(tool, isMenu) {
   const next = await until(() => toolNamed(names, (control) => !before.has(control)), 0.5);
   if (!next) return !isMenu;
   const opened = around(next, (part) => before.has(part.parentElement));
-  choose(pdf, opened);
+  choosePdf(opened);
   choose(wording.allPages, opened);
   return pressThrough(next);
 }
@@ -83,7 +111,7 @@ function saveInFormat() {
 /** The only PDF file to which a judgement's page leads, whatever it is called, and even if that is folded away. */
 function pdfFile() {
   const links = ownOnes([...document.querySelectorAll("a[href]")])
-    .filter(({ origin, pathname }) => origin === location.origin && /\.pdf$/i.test(pathname));
+    .filter((link) => link.origin === location.origin && /\.pdf$/i.test(link.pathname) && !isOthers(link));
   return isAt(paths.document) && new Set(links.map(({ href }) => href)).size === 1 ? links[0] : null;
 }
 
@@ -112,6 +140,7 @@ export async function triggerPdf(source) {
   const read = await awaitDocument();
   const verified = Boolean(read && isExpected && agrees(read, expected));
   if (isExpected && !verified) return { openingViewer: false, verified, clicked: false };
+  if (read) memory.opened.title = read.title;
 
   const fullScreen = saveTool() ? null : controlNamed(wording.fullScreen);
   // Full screen can be a window of its own or this one.

@@ -108,10 +108,10 @@ function buttonBelow(pattern) {
 async function loadMore(wanted, pressed) {
   for (let count = (await results()).length; count && count < wanted; count = entries().length) {
     const more = await until(() => buttonBelow(wording.more), 1);
-    // The next results would take the place of the best.
     if (!more && !buttonBelow(wording.next)) break;
-    // A page that came anew without growing would do so again.
-    const canGrow = more && !pressed.includes(count);
+    // The next results, to which a link leads, would take the place of the best. A page that came anew without growing
+    // would do so again.
+    const canGrow = more && !more.matches("a[href*='?']:not([onclick])") && !pressed.includes(count);
     pressed.push(count);
     if (canGrow) more.click();
     const grown = canGrow && await until(() => entries().length > count, 30);

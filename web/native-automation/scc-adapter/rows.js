@@ -173,7 +173,8 @@ export function findRows(needed) {
     if (!titles.has(opener)) return opener.textContent.length;
     if (wording.fullText.test(nameOf(opener))) return 20_000;
     // A case is named before those that its excerpts speak of.
-    return wording.parties.test(opener.textContent) ? 10_000 : 1000 + opener.textContent.length;
+    if (wording.parties.test(opener.textContent)) return 10_000;
+    return wording.opens.test(nameOf(opener)) ? 5000 : 1000;
   };
   for (const opener of openers.filter((each) => !isDivided(each))) {
     let row = opener;

@@ -106,7 +106,7 @@ export const wording = {
   // What a search asks for in fields of their own
   facts: words("judges?", "party", "parties", "petitioner", "respondent", "counsel", "advocate", "author", "name",
     "bench", "court", "acts?", "section", "citation", "title", "heading", "number", "no", "date", "page", "e-?mail",
-    "(this )?(web)?site", "help"),
+    "message", "(this )?(web)?site", "help"),
   modes: {
     allWords: /\ball\b.*\b(words|terms)/i,
     phrase: /phrase/i,
@@ -178,6 +178,7 @@ export const wording = {
     /^([a-z]+ )?(1[89]|20)\d\d( \(\d+\))?$/),
   // What leads to the judgement itself, where a title leads to its headnote
   fullText: /\b(full|complete|whole) (text|report|judge?ment)$/i,
+  opens: /^(?=.)((view|read|open|show|see)\b ?)?((the )?(case|document|judge?ment|order|text|report))?$/i,
   within: /(within|in|among|inside|these|search) (the |these |your |all )?results/i,
   more: any(
     /^((load|show|see|view|get)\b.{0,15}\bmore|more)\b.{0,3}(\d|results|judge?ments|cases|documents|$)/,
@@ -377,8 +378,12 @@ export const wording = {
   saveDocument: /^save (the |this |full |entire |whole )?(document|judge?ment)(?!.*\b(to|in)\b)/i,
   // What else can save it, the best first. Any other word makes it something else, such as "Email PDF".
   saves: ["pdf", "download", "print(er|able)?"].map((way) => new RegExp(`^(?=.*\\b${way}\\b)([^\\p{L}\\d]*\\b(` +
-    "pdf|adobe|acrobat|download|save|export|print(er|able)?|friendly|view|open|get|as|to|or|the|this|full([- ]text)?|" +
-    "entire|whole|complete|document|judge?ment|file|format|version|[\\d.]+ ?[km]b)\\b)+[^\\p{L}\\d]*$", "iu")),
+    "pdf|adobe|acrobat|download|save|export|print(er|able)?|friendly|view|open|get|click|here|copy|as|to|or|of|in|" +
+    "the|this|full([- ]text)?|entire|whole|complete|document|judge?ment|file|format|version|[\\d.]+ ?[km]b)\\b)+" +
+    "[^\\p{L}\\d]*$", "iu")),
+  price: /(₹|\b(rs|inr)\b\.?|[$€£]) ?\d/i,
+  here: /\b(this|my) (computer|device)\b/i,
+  extras: /\be-?mail|\bsend\b|\bpost\b/i,
   // In what such a tool opens. Elsewhere it can mean a folder.
   saveThere: /^(save|export)$/i,
   tools: any(

@@ -9,11 +9,12 @@ const takesYear = (field) => field.matches("select")
   ? [...field.options].filter(({ text }) => /^(19|20)\d\d$/.test(tidy(text))).length > 4
   : field.size === 4 || field.maxLength === 4;
 
+/** Whether a field is one end of a range. "Words to look for" is none. */
+const isEnd = (field) => !wording.words.test(nameOf(field)) &&
+  [wording.from, wording.to].some((end) => end.test(nameOf(field)));
+
 /** Its first end before its second. */
 export function yearFields() {
-  // "Words to look for" is no end of a range.
-  const isEnd = (field) => !wording.words.test(nameOf(field)) &&
-    [wording.from, wording.to].some((end) => end.test(nameOf(field)));
   const isForYear = (field) => wording.year.test(`${nameOf(field)} ${field.placeholder ?? ""} ${groupOf(field)}`);
   const ends = [...document.querySelectorAll("input:not([type=hidden], [type=radio], [type=checkbox]), select")]
     .filter((field) => isForYear(field) || (field.matches("select") && takesYear(field)) ||
@@ -47,11 +48,15 @@ function enter(field, year, isLast) {
 /** Enters a range of years, and gives those that the site doesn't take. */
 export function enterYears(from, to) {
   const [first, last] = yearFields();
+  // Where it has only one field, a search takes one year and no range.
+  const isForOne = first && !last && !isEnd(first);
+  if (isForOne && from !== to) return [...enterYears(), from, to].filter(Boolean);
+  const ends = isForOne ? [[first, from]] : [[first, from], [last, to]];
   // The years of an earlier search can still be there.
   const isEmpty = (field) => !/\d{4}/.test(field?.selectedOptions?.[0].text ?? field?.value);
   const isRefused = ([field, year]) =>
     year ? !(field && enter(field, year, field === last)) : !isEmpty(field) && !enter(field);
-  return [[first, from], [last, to]].filter(isRefused).map(([, year]) => year).filter(Boolean);
+  return ends.filter(isRefused).map(([, year]) => year).filter(Boolean);
 }
 
 /** Tells by its day whether a judgement is of the years that were asked for, as far as that can be known. */
