@@ -9,6 +9,9 @@ const takesYear = (field) => field.matches("select")
   ? [...field.options].filter(({ text }) => /^(19|20)\d\d$/.test(tidy(text))).length > 4
   : field.size === 4 || field.maxLength === 4;
 
+const FIELDS = "select, input:not([type=hidden], [type=radio], [type=checkbox], [type=submit], [type=reset], " +
+  "[type=button], [type=image])";
+
 /** Whether a field is one end of a range. "Words to look for" is none. */
 const isEnd = (field) => !wording.words.test(nameOf(field)) &&
   [wording.from, wording.to].some((end) => end.test(nameOf(field)));
@@ -16,7 +19,7 @@ const isEnd = (field) => !wording.words.test(nameOf(field)) &&
 /** Its first end before its second. */
 export function yearFields() {
   const isForYear = (field) => wording.year.test(`${nameOf(field)} ${field.placeholder ?? ""} ${groupOf(field)}`);
-  const ends = [...document.querySelectorAll("input:not([type=hidden], [type=radio], [type=checkbox]), select")]
+  const ends = [...document.querySelectorAll(FIELDS)]
     .filter((field) => isForYear(field) || (field.matches("select") && takesYear(field)) ||
       (isEnd(field) && (takesYear(field) || near(field, wording.year, 300))));
   const named = (pattern) => ends.find((field) => pattern.test(nameOf(field)));
