@@ -183,7 +183,8 @@ class ResearchSite:
         if request.query.get("view") != "reader":
             shown = pages.view(document, terms, save, design.written)
             if design.text_after:
-                shown = (f"<h1>{plain(document.title)}</h1><p>{plain(document.citation)}</p><h2>Judgment</h2><p>Loading the text…</p>"
+                shown = (f"<h1>{plain(document.title)}</h1><p>{plain(document.citation)}</p>"
+                         "<h2>Judgment</h2><p>Loading the text…</p>"
                          f"<template>{shown}</template>")
             return self._page(request, document.title, f'<div class="~panel">{shown}</div>')
         # Other courts' judgements are saved from the full screen only.

@@ -145,6 +145,7 @@ TEST_F(Pages, AreLeftOnlyWhereTheCommandLeads) {
            {"SCC_CLOSE_PREVIOUS_SESSION", "/", false, false},
            {"SCC_TRIGGER_PDF", "/Members/Print.aspx", true, true},
            {"SCC_TRIGGER_PDF", "/Members/Print.aspx", false, false},
+           {"SCC_OPEN_STORED_SOURCE", "/Members/NoteView.aspx", false, true},
        }) {
     tab->url = onSite("/Members/Search.aspx");
     state.awaitPDF(awaitsPDF ? std::make_shared<SCCPdfRequest>("", tab) : nullptr);

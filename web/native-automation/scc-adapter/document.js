@@ -266,7 +266,8 @@ const WAYS = [openingFilter, orderFilter];
 /** Whether a text stands in a list of judgements, such as "Recently read", and leads to one. */
 function isListed({ block }) {
   const link = block.closest("li")?.querySelector("a[href]");
-  return link?.pathname === paths.document && wording.parties.test(link.textContent) && !isSaid({ text: tidy(link.textContent) });
+  const name = tidy(link?.textContent ?? "");
+  return link?.pathname === paths.document && wording.parties.test(name) && !isSaid({ text: name });
 }
 
 export function readDocument(root) {

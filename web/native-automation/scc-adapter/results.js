@@ -161,11 +161,14 @@ function siteAddress(link) {
   return address?.origin === location.origin ? address.href : "";
 }
 
+const textAt = (address) =>
+  fetch(address, { signal: AbortSignal.timeout(10_000) }).then((answer) => answer.text()).catch(() => "");
+
 /** How the page's own scripts begin the address of a judgement. Some old sites have no other link to it. */
 async function scriptedAddress() {
   for (const { src, text } of document.scripts) {
     const isOwn = src && new URL(src).origin === location.origin;
-    const written = isOwn ? await fetch(src).then((answer) => answer.text(), () => "") : text;
+    const written = isOwn ? await textAt(src) : text;
     const [address] = /\/Members\/NoteView\.aspx\?\w+=(?=['"`$])/.exec(written) ?? [];
     if (address) return address;
   }
@@ -178,11 +181,9 @@ const idInCall = (link) =>
 
 async function addressesOf(links) {
   const known = links.map(siteAddress);
-  const address = known.every(Boolean) ? null : await scriptedAddress();
-  return known.map((each, index) => {
-    const id = !each && address && idInCall(links[index]);
-    return id ? new URL(address + id, location).href : each;
-  });
+  const ids = links.map((link, index) => !known[index] && idInCall(link));
+  const address = ids.some(Boolean) && await scriptedAddress();
+  return known.map((each, index) => (address && ids[index] ? new URL(address + ids[index], location).href : each));
 }
 
 /** The parties, also where only "View" opens the judgement. */
