@@ -213,7 +213,7 @@ TEST_F(ResearchBrowser, SearchesForWhatTheOptionsSay) {
     const [words] = document.querySelectorAll("main form input[type=radio]")[0].form.elements;
     words.value = "usufruct";
     words.form.requestSubmit();)js");
-  siteSays("Refine by court");
+  siteSays("Apply filters");
   press("Options & filters");
   press("Apply filters to current results");
   sees("To search with these options, type your words above, then press Search.");
