@@ -50,13 +50,11 @@ async function showHere({ open }, expected) {
   return openDocument();
 }
 
-/** Reads a judgement on its own page, without leaving the list. If it is to be shown, that page follows the answer. */
-async function readPage({ link, doi }, isShown) {
+/** Reads a judgement on its own page, without leaving the list. */
+async function readPage({ link, doi }) {
   const read = await documentReader(() => true)(link);
-  if (!read) return null;
-  if (isShown) setTimeout(() => location.assign(link));
-  else memory.opened.page = link;
-  return { ...read, documentId: read.documentId || doi };
+  if (read) memory.opened.page = link;
+  return read && { ...read, documentId: read.documentId || doi };
 }
 
 export async function openStoredSource(source) {
@@ -68,8 +66,11 @@ export async function openStoredSource(source) {
   if (!entry) return {};
   memory.opened = { doi: entry.doi, title: entry.title };
   const hasPage = entry.link && new URL(entry.link).pathname === paths.document;
-  const read = (hasPage && await readPage(entry, !source.includeJudgment)) || await showHere(entry, expected);
+  const read = (hasPage && await readPage(entry)) || await showHere(entry, expected);
   const identity = identityOf(read, expected);
+  // To be shown, its page follows the answer. From another one, nobody would find back to the list.
+  const { page } = memory.opened;
+  if (page && identity.verified && !source.includeJudgment) setTimeout(() => location.assign(page));
   return { identity, ...(source.includeJudgment ? judgmentOf(read, identity.documentId) : {}) };
 }
 

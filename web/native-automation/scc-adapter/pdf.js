@@ -83,20 +83,23 @@ function follow(link) {
   setTimeout(() => copy.click());
 }
 
-/** Presses a tool, and then what saves in what it opens in place. Tells whether that leads to a PDF. */
-async function pressThrough(tool, isMenu) {
+/**
+ * Presses a tool, and then what saves in what it opens in place: a menu, and a question at most. A page can also make its
+ * tools anew with each press. Tells whether that leads to a PDF.
+ */
+async function pressThrough(tool, isMenu, most = 2) {
   const before = new Set(all("*"));
   choosePdf(tool.form ?? tool.parentElement);
   const link = press(tool);
   if (link && !isMenu) follow(link);
   if (link) return !isMenu;
   const names = isMenu ? wording.saves : [...wording.saves, wording.saveThere];
-  const next = await until(() => toolNamed(names, (control) => !before.has(control)), 0.5);
+  const next = most && await until(() => toolNamed(names, (control) => !before.has(control)), 0.5);
   if (!next) return !isMenu;
   const opened = around(next, (part) => before.has(part.parentElement));
   choosePdf(opened);
   choose(wording.allPages, opened);
-  return pressThrough(next);
+  return pressThrough(next, false, most - 1);
 }
 
 const saveTool = () => controlNamed(wording.saveDocument) ?? toolNamed(wording.saves.slice(0, 2));
