@@ -23,6 +23,9 @@ void collect(const Json& reply, std::vector<std::string>& warnings) {
   warnings.insert(warnings.end(), added.begin(), added.end());
 }
 
+/// Sites note behind "#" which judgement stands beside the list.
+std::string_view pageOf(std::string_view address) { return address.substr(0, address.find('#')); }
+
 }  // namespace
 
 void SCCPages::ensureCurrent(const SCCHolder& holder) const {
@@ -102,7 +105,7 @@ void SCCPages::ensureReplyPage(const Sent& sent) const {
   const auto address = sent.tab->address();
   const auto shown = state_.tabs.active();
   const bool isThere = DesktopPolicy::isResearchSiteURL(address) && state_.tabs.has(sent.tab) &&
-                       (address->text() == sent.url || mayMoveTo(*address, sent.command));
+                       (pageOf(address->text()) == pageOf(sent.url) || mayMoveTo(*address, sent.command));
   const bool isShown =
       shown == sent.tab || (state_.tabs.popupCount() > sent.popupCount && mayOpen(shown, sent.command));
   if (!isThere || !isShown) throw DesktopFailure::cancelled();

@@ -159,6 +159,8 @@ export const CHOICES = "option, input[type=radio], input[type=checkbox], [role=r
   "[role=option], [role=switch], [role=tab], [role=menuitemradio], button[aria-pressed]";
 export const choiceName = (choice) => choice.matches("option") ? tidy(choice.text) : nameOf(choice);
 
-/** A choice may be folded away: it counts all the same. */
-export const choicesNamed = (pattern, root = document) =>
-  [...root.querySelectorAll(CHOICES)].filter((choice) => pattern.test(choiceName(choice)));
+/** Those of the page itself before those at its top. A choice may be folded away: it counts all the same. */
+export function choicesNamed(pattern, root = document) {
+  const named = [...root.querySelectorAll(CHOICES)].filter((choice) => pattern.test(choiceName(choice)));
+  return [...new Set([...ownOnes(named), ...named])];
+}

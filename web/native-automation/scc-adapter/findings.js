@@ -8,6 +8,7 @@ import { sameParties } from "./parties.js";
 import { readResults, saysHowMany, saysNoResults } from "./results.js";
 import { citationIn, dayIn, identityOf, keyBeside, ownKeys } from "./identity.js";
 import { documentReader } from "./fetching.js";
+import { readHere } from "./judgement.js";
 import { isSought, matchingParagraphs } from "./sought.js";
 import { courtFilter } from "./courts.js";
 import { yearFilter } from "./years.js";
@@ -124,7 +125,8 @@ async function readFirst(list, options, isAsked) {
   let count = 0;
   for (; count < list.length && left() && mayGoOn(); ++count) {
     tell("reading", count + 1);
-    const read = await fetchDocument(list[count].link);
+    const { link, isScripted } = list[count];
+    const read = await fetchDocument(link) ?? (isScripted ? await readHere(list[count]) : null);
     if (read) {
       end = inAMinute();
       ++completedSources;

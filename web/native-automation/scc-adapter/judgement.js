@@ -5,31 +5,14 @@ import { failures, limits } from "./answers.js";
 import { memory } from "./memory.js";
 import { until } from "./waiting.js";
 import { isAt, paths } from "./navigation.js";
-import { pageLines } from "./text.js";
-import { all, nameOf, PRESSED } from "./controls.js";
+import { controlNamed } from "./controls.js";
 import { documentReader } from "./fetching.js";
 import { citationsIn, keysOf } from "./citations.js";
 import { sameParties } from "./parties.js";
-import { entryRows, isInEntry } from "./entries.js";
 import { idsIn, readResults, settle } from "./results.js";
-import { facets } from "./filters.js";
-import { sortChoices } from "./order.js";
+import { partShownSince, readingPane, toolsPart } from "./pane.js";
 import { readDocument } from "./document.js";
 import { agrees, expectation, hasParties, identityOf, judgmentOf, ownKeys } from "./identity.js";
-
-/** Where a judgement is being read beside the list of results, or in its place. */
-function readingPane() {
-  const opener = all(PRESSED).find((control) =>
-    !isInEntry(control) && [wording.fullScreen, wording.saveDocument].some((name) => name.test(nameOf(control))));
-  let pane = opener ?? pageLines().find(({ text, start }) =>
-    text.length < 250 && wording.parties.test(text) && !isInEntry(start))?.block;
-  const list = [...entryRows(), ...facets().map(({ box }) => box), ...sortChoices()];
-  while (pane && pane.parentElement !== document.body &&
-         !list.some((part) => !pane.contains(part) && pane.parentElement.contains(part))) {
-    pane = pane.parentElement;
-  }
-  return pane;
-}
 
 /** The document on screen, if this is a page that shows one. */
 export function openDocument() {
@@ -40,20 +23,47 @@ export function openDocument() {
   return { ...read, documentId: read.documentId || (isAt(paths.document) ? idsIn([location.href])[0] : pressed) };
 }
 
-/** Shows a judgement beside the list or in its place. */
-async function showHere({ open }, expected) {
+/** Shows a judgement on the page with the list, wherever that has its place for it. */
+async function showHere({ open, doi, title }, expected, seconds, failure) {
   const before = openDocument()?.title;
+  memory.opened = { doi, title };
+  const findPart = partShownSince();
   open.click();
-  const isThere = (read) => read?.paragraphs.length && (read.title !== before || agrees(read, expected));
-  await until(() => isThere(openDocument()), 30, failures.pageState);
-  await settle(() => openDocument()?.paragraphs.length);
+  const isThere = () => {
+    memory.opened.part = findPart();
+    const read = openDocument();
+    // In its row, a judgement can be without a name.
+    const isOther = read?.title ? read.title !== before : memory.opened.part;
+    return read?.paragraphs.length && (isOther || agrees(read, expected));
+  };
+  if (!await until(isThere, seconds, failure)) return null;
+  const length = () => isThere() && openDocument().paragraphs.length;
+  await settle(length);
+  // Some begin with the headnotes.
+  const isWhole = () => openDocument()?.paragraphs.some(({ kind }) => kind === "judgment");
+  const fullText = isWhole() ? null : controlNamed(wording.fullText, toolsPart());
+  fullText?.click();
+  if (fullText && await until(isWhole, seconds)) await settle(length);
   return openDocument();
 }
 
+/** Reads a judgement that only a script of the page opens. */
+export async function readHere({ rank, title, doi, citation, date }) {
+  // The list can have given way to the one before.
+  const entry = (await readResults())[rank - 1];
+  if (entry?.title !== title) return null;
+  const address = location.href;
+  const expected = expectation({ doi, expectedCitation: citation, expectedTitle: title, expectedDate: date });
+  const read = await showHere(entry, expected, 10);
+  // The way back of an application that shows one page after the other
+  if (!entry.open.isConnected && location.href !== address) history.back();
+  return read;
+}
+
 /** Reads a judgement on its own page, without leaving the list. */
-async function readPage({ link, doi }) {
+async function readPage({ link, doi, title }) {
   const read = await documentReader(() => true)(link);
-  if (read) memory.opened.page = link;
+  if (read) memory.opened = { doi, title, page: link };
   return read && { ...read, documentId: read.documentId || doi };
 }
 
@@ -64,9 +74,8 @@ export async function openStoredSource(source) {
   const entry = list.find(({ doi }) => doi === expected.documentId) ??
     list.find((each) => hasParties(each.title, expected) && ownKeys(each).some((key) => keys.includes(key)));
   if (!entry) return {};
-  memory.opened = { doi: entry.doi, title: entry.title };
   const hasPage = entry.link && new URL(entry.link).pathname === paths.document;
-  const read = (hasPage && await readPage(entry)) || await showHere(entry, expected);
+  const read = (hasPage && await readPage(entry)) || await showHere(entry, expected, 30, failures.pageState);
   const identity = identityOf(read, expected);
   // To be shown, its page follows the answer. From another one, nobody would find back to the list.
   const { page } = memory.opened;

@@ -12,6 +12,7 @@ import { citationKey, citationsIn, keysOf } from "./citations.js";
 import { sameParties } from "./parties.js";
 import { agrees, expectation } from "./identity.js";
 import { awaitDocument } from "./judgement.js";
+import { toolsPart } from "./pane.js";
 import { hasNoCitation } from "./find-by-citation.js";
 
 // What opens only the browser's own dialog
@@ -32,10 +33,10 @@ function costs(tool) {
   return wording.price.test(said.length < 150 ? `${tool.title} ${said}` : tool.title);
 }
 
-/** A tool of the judgement on its own page; elsewhere a "PDF" can be anything's. */
-function toolNamed(patterns, isMeant = () => true) {
-  if (!isAt(paths.document)) return null;
-  const known = all(PRESSED).map((tool) => ({ tool, name: nameOf(tool) }));
+/** A tool of the judgement on screen; elsewhere a "PDF" can be anything's. */
+function toolNamed(patterns, isMeant = () => true, part = toolsPart()) {
+  if (!part) return null;
+  const known = all(PRESSED, part).map((tool) => ({ tool, name: nameOf(tool) }));
   const own = new Set(ownOnes(known.map(({ tool }) => tool)));
   // At the top of every page, "Download" can be the site's program.
   const atTop = known.filter(({ tool, name }) =>
@@ -94,7 +95,7 @@ async function pressThrough(tool, isMenu, most = 2) {
   if (link && !isMenu) follow(link);
   if (link) return !isMenu;
   const names = isMenu ? wording.saves : [...wording.saves, wording.saveThere];
-  const next = most && await until(() => toolNamed(names, (control) => !before.has(control)), 0.5);
+  const next = most && await until(() => toolNamed(names, (control) => !before.has(control), document.body), 0.5);
   if (!next) return !isMenu;
   const opened = around(next, (part) => before.has(part.parentElement));
   choosePdf(opened);

@@ -175,9 +175,9 @@ async function scriptedAddress() {
   return null;
 }
 
-/** The id with which a link calls them, as in "openDoc('7248')". */
+/** The id with which a link calls them, as in "openDoc(this, '7248')". */
 const idInCall = (link) =>
-  /\b(?!void)\w+\(['"]?([^'"(),]+)/.exec(`${link.getAttribute("onclick") ?? ""} ${link.href ?? ""}`)?.[1];
+  /\b(?!void)\w+\((?:this, *)?['"]?([^'"(),]+)/.exec(`${link.getAttribute("onclick") ?? ""} ${link.href ?? ""}`)?.[1];
 
 async function addressesOf(links) {
   const known = links.map(siteAddress);
@@ -202,11 +202,14 @@ export async function readResults() {
   return found.map(({ row, title, list }, index) => {
     const name = titleOf(title, row);
     const facts = factsOf(linesBeside(title, row), name, title.href);
-    const marked = Object.values(title.dataset).find((value) => /\d/.test(value));
-    const doi = facts.documentId || ids[index] || marked || citationKey(facts.citation || (facts.doubtful[0] ?? ""));
+    const [marked] = [...Object.values(title.dataset), title.hash ?? ""]
+      .map((value) => /[^=/#]*\d[^=/#]*$/.exec(value)?.[0]).filter(Boolean);
+    const doi = facts.documentId || (links[index] && ids[index]) || marked ||
+      citationKey(facts.citation || (facts.doubtful[0] ?? ""));
     // Without an element of its own, a row can end with the court of the next one: the judgement knows its own.
     const court = row.length > 1 ? "" : facts.court;
-    const entry = { title: name, link: links[index], rank: index + 1, open: title, list };
+    const isScripted = !siteAddress(title);
+    const entry = { title: name, link: links[index], isScripted, rank: index + 1, open: title, list };
     return { ...facts, ...entry, court, doi };
   });
 }

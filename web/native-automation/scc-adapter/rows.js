@@ -40,6 +40,19 @@ function isTitle(link) {
   return !isExcerpt && !leadsToAnother(before);
 }
 
+const hasHand = (element) => getComputedStyle(element).cursor === "pointer";
+
+/** Cards and rows that open a case wherever they are pressed: the pointer tells, as nothing in them does. */
+function cardsWithout(titles) {
+  const named = pageLines().filter(({ text, block }) => wording.parties.test(text) && hasHand(block));
+  const cards = named.map(({ block }) => {
+    let card = block;
+    while (card.parentElement && hasHand(card.parentElement)) card = card.parentElement;
+    return card;
+  });
+  return [...new Set(cards)].filter((card) => !titles.some((title) => card.contains(title) || title.contains(card)));
+}
+
 // What rows can tell of a case: a report's citation and a date, or the parties alone
 const CITED = 1, DATED = 2;
 export const REPORTED = CITED | DATED, NAMED = 4;
@@ -135,7 +148,9 @@ function rowElements(parts) {
  */
 export function findRows(needed) {
   const holds = traitsOfParts();
-  const openers = all("a, button, input[type=button], [role=link], [role=button]");
+  const controls = all("a, button, input[type=button], [role=link], [role=button]");
+  const cards = cardsWithout(controls.filter(isTitle)).filter((card) => has(holds.get(card), needed));
+  const openers = [...controls, ...cards];
   const titles = new Set(openers.filter(isTitle));
   const parts = Map.groupBy(titles, (title) => {
     let part = title;

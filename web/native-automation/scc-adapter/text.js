@@ -9,7 +9,7 @@ export const BLOCKS =
   "table, tbody, td, tfoot, th, thead, tr, ul";
 // A heading that folds what stands below it has a button in it.
 export const SILENT =
-  "button:not(:is(h1, h2, h3, h4, h5, h6) > *), del, noscript, option, s, script, select, strike, style, svg, " +
+  "button:not(:is(h1, h2, h3, h4, h5, h6) > *), del, kbd, noscript, option, s, script, select, strike, style, svg, " +
   "template, textarea, title";
 
 export const HEADINGS = "h1, h2, h3, h4, h5, h6, [role=heading]";

@@ -170,7 +170,7 @@ export const wording = {
     /^(latest|recent|new|today's)\b.{0,20}\b(judge?ments?|cases|decisions|orders|documents)$/,
     /^(popular|trending|featured|recommended|suggested|related|similar)\b.{0,20}\b(judge?ments?|cases|documents)$/,
     /^(most|recently|newly) (read|viewed|cited|added|reported)\b.{0,20}$/,
-    /^(you|others|people) (may|might)? ?also\b.{0,20}$|^judge?ment of the (day|week|month)$/),
+    /^(you|others|people) (may|might)? ?also\b.{0,20}$|^see also$|^judge?ment of the (day|week|month)$/),
   // Above some of the results, as "High Courts", "Criminal (12)" or "March 2019". A court's name can stand there, too.
   group: any(
     /^(\w+ )?(courts|tribunals|commissions)\b/,
@@ -385,7 +385,7 @@ export const wording = {
   here: /\b(this|my) (computer|device)\b/i,
   extras: /\be-?mail|\bsend\b|\bpost\b/i,
   // In what such a tool opens. Elsewhere it can mean a folder.
-  saveThere: /^(save|export)$/i,
+  saveThere: /^(save|export)( (the |this )?(file|copy|document|judge?ment))?$/i,
   tools: any(
     /^((document|more|save|export) )*(tools|options|actions|menu|export)\W*$/,
     /^(share|save|print) (or|and|&|\/) (share|save|print)\W*$/),

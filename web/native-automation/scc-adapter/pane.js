@@ -1,0 +1,74 @@
+// Where a page of results shows a judgement: beside the list, below it, over it, in one of its rows or in its place.
+
+import { wording } from "./wording.js";
+import { memory } from "./memory.js";
+import { isAt, paths } from "./navigation.js";
+import { isProse, linesOf, pageLines, shown } from "./text.js";
+import { all, nameOf, PRESSED } from "./controls.js";
+import { entries, entryRows, isInEntry } from "./entries.js";
+import { facets } from "./filters.js";
+import { sortChoices } from "./order.js";
+
+const hasProse = (lines) => lines.some(({ text }) => isProse(text));
+
+/** As much of the page around an element as has nothing of the list in it, and no judgement that another tab shows. */
+function besideList(element, rows) {
+  const { body } = element.ownerDocument;
+  const list = [...rows, ...facets().map(({ box }) => box), ...sortChoices()];
+  const isTab = (other, part) => other.tagName === part.tagName && !shown(other) && other.textContent.length > 1000;
+  const holdsMore = (part) => list.some((each) => !part.contains(each) && part.parentElement.contains(each)) ||
+    [...part.parentElement.children].some((other) => isTab(other, part));
+  let part = element;
+  while (part !== body && !holdsMore(part)) part = part.parentElement;
+  return part;
+}
+const resultRows = () => entries().flatMap(({ row }) => row);
+
+/** The smallest part of the page that holds all of these lines. */
+function partOf(lines) {
+  let part = lines[0].block;
+  while (!lines.every(({ start }) => part.contains(start))) part = part.parentElement;
+  return part;
+}
+
+/** What the frames of the page show. */
+const framedLines = () => all("iframe, frame").map((frame) => frame.contentDocument?.body).filter(Boolean)
+  .map((body) => linesOf(body));
+
+/** Gives what finds the part of the page that shows a new text since now. */
+export function partShownSince() {
+  const known = new Map([pageLines(), ...framedLines()].flat().map(({ start, text }) => [start, text]));
+  const isNew = ({ start, text }) => known.get(start) !== text;
+  const rows = resultRows();
+  return () => {
+    const fresh = pageLines().filter(isNew);
+    // The list can have come anew, too. A judgement with a link to its own page looks like a result.
+    const left = rows.filter((row) => row.isConnected);
+    const list = left.length ? left : resultRows();
+    const beside = fresh.filter(({ start }) => !list.some((row) => row.contains(start)));
+    const come = [beside, fresh, ...framedLines().map((lines) => lines.filter(isNew))].find(hasProse);
+    if (!come) return null;
+    const place = besideList(partOf(come.filter(({ text }) => isProse(text))), list);
+    return partOf(come.filter(({ start }) => place.contains(start)));
+  };
+}
+
+/** Where a judgement is being read. */
+export function readingPane() {
+  const { part } = memory.opened;
+  if (part?.isConnected && shown(part)) return part;
+  const opener = all(PRESSED).find((control) =>
+    !isInEntry(control) && [wording.fullScreen, wording.saveDocument].some((name) => name.test(nameOf(control))));
+  const named = pageLines().filter(({ text, start }) =>
+    text.length < 250 && wording.parties.test(text) && !isInEntry(start)).map(({ block }) => block);
+  // Its tools can stand apart from it, and so can its name.
+  const panes = [...new Set([...(opener ? [opener] : []), ...named].map((each) => besideList(each, entryRows())))];
+  return panes.find((pane) => hasProse(linesOf(pane))) ?? panes[0];
+}
+
+/** The part of the page with the tools of the judgement on screen. */
+export function toolsPart() {
+  if (isAt(paths.document)) return document.body;
+  const pane = isAt(paths.results) && readingPane();
+  return pane ? besideList(pane, resultRows()) : null;
+}
