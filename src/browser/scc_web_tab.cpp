@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "browser/scc_pdf_request.h"
+#include "browser/scc_site_pages.h"
 #include "browser/scc_site_policy.h"
 #include "core/build_settings.h"
 #include "core/desktop_failure.h"
@@ -139,7 +140,10 @@ void SCCWebTab::load(const std::string& url) {
 
 Task<Json> SCCWebTab::call(Json message) {
   if (closed_) throw DesktopFailure::cancelled();
-  sendsLogin_ = message.value("type", "") == "SCC_LOGIN";
+  const auto command = message.value("type", "");
+  sendsLogin_ = command == "SCC_LOGIN";
+  std::optional<Reading> reading;
+  if (command == "SCC_EXTRACT_RESULTS" || command == "SCC_OPEN_STORED_SOURCE") reading.emplace(readings_);
   const Part<> watch([this]() -> Task<> { co_await endIfHung(); });
   co_return co_await scripts_.send(std::move(message));
 }
@@ -155,6 +159,17 @@ Task<> SCCWebTab::endIfHung() {
     if (!isPrinting(view_.get())) co_return webkit_web_view_terminate_web_process(view_.get());
     dialogs_.closePrintingIfLeft();
   }
+}
+
+/// A script of the site can open a judgement in place of the list that is being read, or in a window. Then it
+/// stays, and the page script fetches the judgement.
+bool SCCWebTab::onlyTells(const std::string& url) {
+  const auto address = Url::parse(url);
+  if (readings_ == 0 || !address || address->path() != scc_pages::kJudgement) return false;
+  telling_ = spawn([this, url]() -> Task<> {
+    (void)co_await outcome(scripts_.send({{"type", "SCC_JUDGEMENT_IS_AT"}, {"address", url}}));
+  });
+  return true;
 }
 
 void SCCWebTab::stop() {
@@ -194,6 +209,7 @@ void SCCWebTab::close() {
   dialogs_.refuse();
   dialogs_.closePrinting();
   farewell_.cancel();
+  telling_.cancel();
   scripts_.pageHasGone();
   // A page with a pending call would keep itself and its view alive. Ending its process would take along the
   // tab from which it was opened.
@@ -222,8 +238,9 @@ void SCCWebTab::connectSignals() {
       [this](auto*, auto* decision, auto type) { return decide(decision, type); });
   signals_.on<GtkWidget*(View*, WebKitNavigationAction*)>(
       view_.get(), "create", [this](auto*, WebKitNavigationAction* action) {
-        const char* url = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
-        return openWindow(url ? url : "");
+        const auto url = textOf(webkit_uri_request_get_uri(webkit_navigation_action_get_request(action)));
+        const bool byPerson = webkit_navigation_action_is_user_gesture(action);
+        return !byPerson && onlyTells(url) ? nullptr : openWindow(url);
       });
   signals_.on<gboolean(View*, WebKitAuthenticationRequest*)>(
       view_.get(), "authenticate", [](auto*, WebKitAuthenticationRequest* request) -> gboolean {
@@ -291,15 +308,18 @@ gboolean SCCWebTab::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionT
   std::string url;
   bool isLink = false;
   if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE) {
-    verdict = SCCSitePolicy::response(responseIn(WEBKIT_RESPONSE_POLICY_DECISION(decision)),
-                                      host.state.awaitsPDF());
+    auto* answer = WEBKIT_RESPONSE_POLICY_DECISION(decision);
+    const auto response = responseIn(answer);
+    verdict = SCCSitePolicy::response(response, host.state.awaitsPDF());
+    const bool isPage = webkit_response_policy_decision_is_main_frame_main_resource(answer);
+    if (isPage && !byPerson_ && onlyTells(response.url)) verdict = SCCSitePolicy::Verdict::refuse;
   } else if (host.mayBrowse()) {
     auto* action =
         webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision));
     const auto navigation = webkit_navigation_action_get_navigation_type(action);
     isLink = navigation == WEBKIT_NAVIGATION_TYPE_LINK_CLICKED;
     // A script can click too, and would fill the person's browser with windows.
-    const bool clicked = isLink && webkit_navigation_action_is_user_gesture(action);
+    byPerson_ = webkit_navigation_action_is_user_gesture(action);
     auto* request = webkit_navigation_action_get_request(action);
     url = textOf(webkit_uri_request_get_uri(request));
     reloads_ = navigation == WEBKIT_NAVIGATION_TYPE_RELOAD || url == begun_;
@@ -307,7 +327,7 @@ gboolean SCCWebTab::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionT
       posted_ = url;
       if (sendsLogin_) login_ = url;
     }
-    verdict = SCCSitePolicy::navigation(url, clicked, host.state.awaitsPDF());
+    verdict = SCCSitePolicy::navigation(url, isLink && byPerson_, host.state.awaitsPDF());
   }
   switch (verdict) {
     using enum SCCSitePolicy::Verdict;
@@ -368,13 +388,14 @@ void SCCWebTab::loadBegins() {
 }
 
 void SCCWebTab::loadFailed(const char* url, const GError* error) {
-  failed_ = true;
   begun_.clear();
   const bool isStopped = g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED);
   // The page stays when it is left for nothing that can be shown. Without a page yet, that is what a proxy's
   // refusal looks like, unless a PDF may come in a window of its own.
   const bool stays =
       error && error->domain == WEBKIT_POLICY_ERROR && (hasPage() || configuration_->host.state.awaitsPDF());
+  // A list that is being read has sent its judgement away.
+  failed_ = !stays || readings_ == 0;
   if (!hasPage() || stoodStill_ || (!isStopped && !stays)) missed_ = textOf(url);
   if (!isStopped && !stays) configuration_->host.missed(shared_from_this());
 }

@@ -86,6 +86,7 @@ class SCCWebTab final : public SCCTab, public std::enable_shared_from_this<SCCWe
   void connectLoading();
   gboolean decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type);
   GtkWidget* openWindow(const std::string& url);
+  bool onlyTells(const std::string& url);
   using Load = std::function<void(WebKitWebView*)>;
   /// In place of the page that is there, also of one that does not let itself be left.
   void show(const Load& load);
@@ -122,11 +123,22 @@ class SCCWebTab final : public SCCTab, public std::enable_shared_from_this<SCCWe
   std::string page_;
   /// Whether the latest load was to bring it again: only for that the program loads an address twice.
   bool reloads_ = false;
+  /// Whether the person began the latest one, rather than a script.
+  bool byPerson_ = false;
   /// To which a page sent a form last.
   std::string posted_;
   /// Whether the latest call has the page send the saved login, and where that went last.
   bool sendsLogin_ = false;
   std::string login_;
+  /// How many calls read judgements from a list now.
+  int readings_ = 0;
+  struct Reading {
+    explicit Reading(int& all) : readings(++all) {}
+    ~Reading() { --readings; }
+    Reading(const Reading&) = delete;
+    int& readings;
+  };
+  Held<> telling_;
   Clock::Instant lastProgress_;
   Held<> standstill_;
   std::optional<Clock::Instant> lastDeath_;

@@ -459,6 +459,28 @@ TEST_F(WebTab, GivesTheSiteNoneOfAPersonsRightsWhileItWorksThere) {
   EXPECT_EQ(asked, (std::vector<std::string>{"files", "screen"}));
 }
 
+TEST_F(WebTab, KeepsAListWhileJudgementsAreReadFromIt) {
+  constexpr auto kReader = R"(
+    let told;
+    window.__velmorSCC = async ({button, address}) => {
+      if (address) return told(address);
+      const answer = new Promise((done) => { told = done; });
+      document.querySelector(button).click();
+      return {address: await answer, at: location.pathname};
+    };)";
+  web.pages[onSite("/list")] = {.body = R"(
+    <button id="here" onclick='location = "/Members/NoteView.aspx?id=1"'>A v. B</button>
+    <button id="there" onclick='window.open("/Members/NoteView.aspx?id=1")'>A v. B</button>)"};
+  tab = newTab(kReader);
+  state.tabs.add(tab);
+  open("/list");
+  const Json told{{"address", onSite("/Members/NoteView.aspx?id=1")}, {"at", "/list"}};
+  for (const auto* button : {"#here", "#there"}) {
+    EXPECT_EQ(call({{"type", "SCC_EXTRACT_RESULTS"}, {"button", button}}), told) << button;
+  }
+  EXPECT_EQ(state.tabs.all().size(), 1U);
+}
+
 TEST_F(WebTab, LetsNoPageLastOrSpeak) {
   const SoundServer sound;
   const auto isLoud = [&] { return std::ranges::any_of(sound.heard(), [](int each) { return each != 0; }); };

@@ -8,7 +8,8 @@ import { loadMoreResults, results } from "./scc-adapter/results.js";
 import { awaitFacets, readFacets } from "./scc-adapter/filters.js";
 import { applyFacets } from "./scc-adapter/narrowing.js";
 import { applySort } from "./scc-adapter/order.js";
-import { openStoredSource, readCitationResult } from "./scc-adapter/judgement.js";
+import { readCitationResult } from "./scc-adapter/judgement.js";
+import { noteAddress, openStoredSource } from "./scc-adapter/opening.js";
 import { extractVerifiedResults } from "./scc-adapter/findings.js";
 import { confirmTruePrint, progress, triggerPdf } from "./scc-adapter/pdf.js";
 import { steadySignInState } from "./scc-adapter/signed-in.js";
@@ -32,6 +33,7 @@ const commands = {
   SCC_EXTRACT_RESULTS: extractVerifiedResults,
   SCC_READ_EXECUTION_PROGRESS: progress,
   SCC_OPEN_STORED_SOURCE: openStoredSource,
+  SCC_JUDGEMENT_IS_AT: noteAddress,
   SCC_PARSE_CITATION: parseCitation,
   SCC_FIND_BY_CITATION: findByCitation,
   SCC_READ_CITATION_RESULT: readCitationResult,

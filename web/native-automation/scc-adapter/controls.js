@@ -78,6 +78,14 @@ export const PRESSED = "button, a, summary, input[type=submit], input[type=butto
   "[role=button], [role=link], [role=tab], [role=menuitem], [onclick]";
 export const isEnabled = (control) => !control.disabled && control.getAttribute("aria-disabled") !== "true";
 
+/** Whether a price is named beside a control, and not in another one. */
+export function costs(control) {
+  const line = control.closest("li, tr, p, div");
+  const others = line ? all(PRESSED, line).filter((other) => other !== control).map(textOf) : [];
+  const said = others.reduce((text, other) => text.replace(other, ""), line ? textOf(line) : "");
+  return wording.price.test(said.length < 150 ? `${control.title} ${said}` : control.title);
+}
+
 /** The first control with such a name; of several patterns, the earlier counts more. */
 export function controlNamed(patterns, root = document) {
   const controls = all(PRESSED, root).filter(isEnabled).map((control) => [control, nameOf(control)]);

@@ -270,8 +270,20 @@ function isListed({ block }) {
   return link?.pathname === paths.document && wording.parties.test(name) && !isSaid({ text: name });
 }
 
+/** What lists other judgements under a name such as "Related judgments", and says nothing else. */
+function suggestedIn(blocks) {
+  const within = (part) => blocks.filter(({ block }) => part.contains(block));
+  return blocks.filter(({ text }) => wording.suggested.test(text)).flatMap(({ block }) => {
+    let part = block;
+    while (part.parentElement && !within(part).some(({ text }) => wording.parties.test(text))) part = part.parentElement;
+    return within(part).some(isSaid) ? [] : within(part);
+  });
+}
+
 export function readDocument(root) {
-  const blocks = blocksOf(root).filter((each) => !isListed(each));
+  const all = blocksOf(root);
+  const suggested = new Set(suggestedIn(all));
+  const blocks = all.filter((each) => !isListed(each) && !suggested.has(each));
   const isFootnote = footnoteFilter(root, blocks);
   // A site's notice below a judge's name is no judgement, and neither is a list of other cases.
   const isFound = (parts) => parts.paragraphs.some((each) => each.kind !== "other" && isOfCase(each));

@@ -8,7 +8,7 @@ import { sameParties } from "./parties.js";
 import { readResults, saysHowMany, saysNoResults } from "./results.js";
 import { citationIn, dayIn, identityOf, keyBeside, ownKeys } from "./identity.js";
 import { documentReader } from "./fetching.js";
-import { readHere } from "./judgement.js";
+import { readPressed } from "./opening.js";
 import { isSought, matchingParagraphs } from "./sought.js";
 import { courtFilter } from "./courts.js";
 import { yearFilter } from "./years.js";
@@ -125,8 +125,8 @@ async function readFirst(list, options, isAsked) {
   let count = 0;
   for (; count < list.length && left() && mayGoOn(); ++count) {
     tell("reading", count + 1);
-    const { link, isScripted } = list[count];
-    const read = await fetchDocument(link) ?? (isScripted ? await readHere(list[count]) : null);
+    const { link } = list[count];
+    const read = link ? await fetchDocument(link) : await readPressed(list[count]);
     if (read) {
       end = inAMinute();
       ++completedSources;

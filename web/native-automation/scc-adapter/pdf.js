@@ -5,7 +5,7 @@ import { until } from "./waiting.js";
 import { isAt, leave, paths } from "./navigation.js";
 import { isProse, linesOf, pageLines, textOf } from "./text.js";
 import {
-  all, around, choiceName, CHOICES, choicesNamed, controlNamed, groupOf, isEnabled, isOn, nameOf, near, ownOnes,
+  all, around, choiceName, CHOICES, choicesNamed, controlNamed, costs, groupOf, isEnabled, isOn, nameOf, near, ownOnes,
   PRESSED, turn,
 } from "./controls.js";
 import { citationKey, citationsIn, keysOf } from "./citations.js";
@@ -23,14 +23,6 @@ function isOthers(tool) {
   const row = memory.opened.title && near(tool, wording.parties, 200);
   const names = row ? linesOf(row).map(({ text }) => text).filter((text) => wording.parties.test(text)) : [];
   return names.length > 0 && !names.some((name) => sameParties(name, memory.opened.title));
-}
-
-/** Whether a price is named beside a tool, and not in another one. */
-function costs(tool) {
-  const line = tool.closest("li, tr, p, div");
-  const others = line ? all(PRESSED, line).filter((other) => other !== tool).map(textOf) : [];
-  const said = others.reduce((text, other) => text.replace(other, ""), line ? textOf(line) : "");
-  return wording.price.test(said.length < 150 ? `${tool.title} ${said}` : tool.title);
 }
 
 /** A tool of the judgement on screen; elsewhere a "PDF" can be anything's. */
@@ -95,7 +87,9 @@ async function pressThrough(tool, isMenu, most = 2) {
   if (link && !isMenu) follow(link);
   if (link) return !isMenu;
   const names = isMenu ? wording.saves : [...wording.saves, wording.saveThere];
-  const next = most && await until(() => toolNamed(names, (control) => !before.has(control), document.body), 0.5);
+  const find = () => toolNamed(names, (control) => !before.has(control), document.body);
+  const isPreparing = () => pageLines().some(({ text }) => wording.preparing.test(text));
+  const next = most && (await until(find, 0.5) ?? (isPreparing() && await until(find, 20)));
   if (!next) return !isMenu;
   const opened = around(next, (part) => before.has(part.parentElement));
   choosePdf(opened);

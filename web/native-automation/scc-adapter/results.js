@@ -161,31 +161,6 @@ function siteAddress(link) {
   return address?.origin === location.origin ? address.href : "";
 }
 
-const textAt = (address) =>
-  fetch(address, { signal: AbortSignal.timeout(10_000) }).then((answer) => answer.text()).catch(() => "");
-
-/** How the page's own scripts begin the address of a judgement. Some old sites have no other link to it. */
-async function scriptedAddress() {
-  for (const { src, text } of document.scripts) {
-    const isOwn = src && new URL(src).origin === location.origin;
-    const written = isOwn ? await textAt(src) : text;
-    const [address] = /\/Members\/NoteView\.aspx\?\w+=(?=['"`$])/.exec(written) ?? [];
-    if (address) return address;
-  }
-  return null;
-}
-
-/** The id with which a link calls them, as in "openDoc(this, '7248')". */
-const idInCall = (link) =>
-  /\b(?!void)\w+\((?:this, *)?['"]?([^'"(),]+)/.exec(`${link.getAttribute("onclick") ?? ""} ${link.href ?? ""}`)?.[1];
-
-async function addressesOf(links) {
-  const known = links.map(siteAddress);
-  const ids = links.map((link, index) => !known[index] && idInCall(link));
-  const address = ids.some(Boolean) && await scriptedAddress();
-  return known.map((each, index) => (address && ids[index] ? new URL(address + ids[index], location).href : each));
-}
-
 /** The parties, also where only "View" opens the judgement. */
 function titleOf(title, row) {
   const name = namesIn(title).join(" ") || nameOf(title);
@@ -197,7 +172,7 @@ function titleOf(title, row) {
 /** The results as they are listed, with what opens each. */
 export async function readResults() {
   const found = await results();
-  const links = await addressesOf(found.map(({ title }) => title));
+  const links = found.map(({ title }) => siteAddress(title));
   const ids = idsIn(links);
   return found.map(({ row, title, list }, index) => {
     const name = titleOf(title, row);
@@ -208,8 +183,7 @@ export async function readResults() {
       citationKey(facts.citation || (facts.doubtful[0] ?? ""));
     // Without an element of its own, a row can end with the court of the next one: the judgement knows its own.
     const court = row.length > 1 ? "" : facts.court;
-    const isScripted = !siteAddress(title);
-    const entry = { title: name, link: links[index], isScripted, rank: index + 1, open: title, list };
+    const entry = { title: name, link: links[index], rank: index + 1, open: title, list };
     return { ...facts, ...entry, court, doi };
   });
 }

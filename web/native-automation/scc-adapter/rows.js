@@ -44,9 +44,9 @@ const hasHand = (element) => getComputedStyle(element).cursor === "pointer";
 
 /** Cards and rows that open a case wherever they are pressed: the pointer tells, as nothing in them does. */
 function cardsWithout(titles) {
-  const named = pageLines().filter(({ text, block }) => wording.parties.test(text) && hasHand(block));
-  const cards = named.map(({ block }) => {
-    let card = block;
+  const named = pageLines().filter(({ text }) => wording.parties.test(text)).map(({ start }) => start.parentElement);
+  const cards = named.filter(hasHand).map((name) => {
+    let card = name;
     while (card.parentElement && hasHand(card.parentElement)) card = card.parentElement;
     return card;
   });
@@ -149,8 +149,7 @@ function rowElements(parts) {
 export function findRows(needed) {
   const holds = traitsOfParts();
   const controls = all("a, button, input[type=button], [role=link], [role=button]");
-  const cards = cardsWithout(controls.filter(isTitle)).filter((card) => has(holds.get(card), needed));
-  const openers = [...controls, ...cards];
+  const openers = [...controls, ...cardsWithout(controls.filter(isTitle))];
   const titles = new Set(openers.filter(isTitle));
   const parts = Map.groupBy(titles, (title) => {
     let part = title;

@@ -184,7 +184,8 @@ export const wording = {
     /^((load|show|see|view|get)\b.{0,15}\bmore|more)\b.{0,3}(\d|results|judge?ments|cases|documents|$)/,
     /^(load|show|see|view|get)\b(?!.*\bnext\b).*\bresults$/),
   next: /^next\b|\bnext\b.{0,10}\b(results|judge?ments|cases|documents|page)\b/i,
-  backToResults: /back to (the )?(results|list)|^close( (the )?(judge?ment|document|reader))?$/i,
+  nextPage: /^\W*next page\W*$/i,
+  backToResults: /back to (the )?(search )?(results?|list)\b|^close( (the )?(judge?ment|document|reader))?$/i,
   filters: /^(filter|refine|narrow)/i,
   sendWithin: /^(search|find|go|submit|apply|refine)\b/i,
   apply: /^apply( (the |these |your |all )?(filters?|changes|selection))?$|^(update|refine|filter|show)( (results|search))?$/i,
@@ -384,8 +385,9 @@ export const wording = {
   price: /(₹|\b(rs|inr)\b\.?|[$€£]) ?\d/i,
   here: /\b(this|my) (computer|device)\b/i,
   extras: /\be-?mail|\bsend\b|\bpost\b/i,
+  preparing: /^(preparing|creating|generating)\b.{0,30}\b(pdf|file|document|copy)\b/i,
   // In what such a tool opens. Elsewhere it can mean a folder.
-  saveThere: /^(save|export)( (the |this )?(file|copy|document|judge?ment))?$/i,
+  saveThere: /^(save|export)( (the |this )?(file|copy|document|judge?ment))?$|\.pdf$/i,
   tools: any(
     /^((document|more|save|export) )*(tools|options|actions|menu|export)\W*$/,
     /^(share|save|print) (or|and|&|\/) (share|save|print)\W*$/),
