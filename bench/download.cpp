@@ -20,7 +20,8 @@ constexpr std::uint64_t kSize = 134'217'728;
 /// The library alone: one thread that reads and writes.
 class PlainDownload {
  public:
-  explicit PlainDownload(const Sandbox& sandbox) : session_(Ref<SoupSession>::adopt(soup_session_new())) {
+  explicit PlainDownload(const Sandbox& sandbox)
+      : session_(Ref<SoupSession>::adopt(soup_session_new_with_options("user-agent", "bench", nullptr))) {
     const auto proxy =
         Ref<GProxyResolver>::adopt(g_simple_proxy_resolver_new(sandbox.proxy.c_str(), nullptr));
     soup_session_set_proxy_resolver(session_.get(), proxy.get());

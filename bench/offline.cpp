@@ -22,7 +22,7 @@ constexpr int kRounds = 3;
 class PlainClient {
  public:
   PlainClient(const Sandbox& sandbox, std::string token, std::filesystem::path folder)
-      : session_(Ref<SoupSession>::adopt(soup_session_new())),
+      : session_(Ref<SoupSession>::adopt(soup_session_new_with_options("user-agent", "bench", nullptr))),
         token_("Bearer " + std::move(token)),
         folder_(std::move(folder)) {
     const auto proxy =

@@ -98,6 +98,9 @@ class Connection(http.server.BaseHTTPRequestHandler):
             self._send(json_reply({"message": "The sandbox's hosts speak only https"}, 502))
 
     def _answer_as_host(self, request):
+        if "User-Agent" not in self.headers:  # as common rules of firewalls have it
+            self._send(json_reply({"message": "Forbidden"}, 403))
+            return
         entry = self.server.journal.begin(request)
         try:
             with self.server.journal.answering(self.host):

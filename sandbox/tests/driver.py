@@ -72,7 +72,7 @@ def wait_until(condition):
 def exchange(connection, method, path, body=None, headers=None):
     if isinstance(body, dict):
         body = json.dumps(body)
-    connection.request(method, path, body, headers or {})
+    connection.request(method, path, body, {"User-Agent": "sandbox-tests", **(headers or {})})
     answer = connection.getresponse()
     content = answer.read()
     if "json" in answer.headers.get("Content-Type", ""):

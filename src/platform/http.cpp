@@ -2,6 +2,7 @@
 
 #include <libsoup/soup.h>
 
+#include "core/build_settings.h"
 #include "platform/gio.h"
 #include "platform/http_message.h"
 #include "platform/network_state.h"
@@ -15,6 +16,8 @@ Ref<SoupSession> newSession(const HttpRoute& route, SoupCookieJar* cookies) {
   // waits for a connection, so there are enough even beside many slow transfers.
   auto session = Ref<SoupSession>::adopt(
       soup_session_new_with_options("timeout", 0, "max-conns", 128, "max-conns-per-host", 32, nullptr));
+  // Firewalls commonly refuse whoever doesn't say which program it is.
+  soup_session_set_user_agent(session.get(), ("Velmor.Law/" + std::string(build::kVersion)).c_str());
   if (!route.proxy.empty()) {
     const auto resolver =
         Ref<GProxyResolver>::adopt(g_simple_proxy_resolver_new(route.proxy.c_str(), nullptr));
