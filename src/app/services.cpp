@@ -42,7 +42,7 @@ Services::Services(const Surroundings& surroundings, Preferences stored, PageHos
       researchSiteData(preferences, surroundings.dataFolder / "profiles", surroundings.web,
                        {.key = "scc-profile.", .keepsCookies = true}),
       signInWindow(surroundings.web),
-      signInBrowser(*network, surroundings.openOutside),
+      signInBrowser(*network, preferences, surroundings.openOutside),
       googleSignIn(surroundings.googleInBrowser ? static_cast<WebSignIn&>(signInBrowser) : signInWindow),
       webBuilds({.configuration = surroundings.updates,
                  .folder = surroundings.dataFolder / "VelmorDesktopUpdates-v1",

@@ -1,7 +1,9 @@
 #include "desktop/browser_sign_in.h"
 
 #include <stdexcept>
+#include <utility>
 
+#include "core/outcome.h"
 #include "desktop/sheet.h"
 
 namespace velmor {
@@ -9,6 +11,8 @@ namespace {
 
 /// Browsers ask before they open an address of ours, and not everybody answers.
 constexpr std::chrono::seconds kLongestSignOut{10};
+/// The page that signs the former person out and has not opened yet, and the address that it ends with.
+constexpr auto kOwedSignOut = "desktop.owedBrowserSignOut";
 
 Ref<GtkWidget> notice() {
   auto widget = Ref<GtkWidget>::keep(adw_status_page_new());
@@ -20,6 +24,14 @@ Ref<GtkWidget> notice() {
 }
 
 }  // namespace
+
+BrowserSignIn::BrowserSignIn(const NetworkState& network, Preferences& preferences,
+                             std::function<bool(const std::string&)> open)
+    : network_(network), preferences_(preferences), open_(std::move(open)) {
+  const auto owed = preferences_.texts(kOwedSignOut);
+  if (owed && owed->size() == 2)
+    signOut_ = {.url = owed->front(), .end = owed->back(), .ended = {}, .limit = {}};
+}
 
 Task<std::string> BrowserSignIn::present(Page page) {
   const bool mustWait = isSigningOut();
@@ -56,12 +68,14 @@ Task<std::string> BrowserSignIn::present(Page page) {
 
 void BrowserSignIn::signOut(const std::string& url, const std::string& end) {
   signOut_ = {.url = url, .end = end, .ended = {}, .limit = {}};
-  if (network_.connected()) openSignOut();
+  if (network_.connected()) return openSignOut();
+  // A disk that refuses this must not keep the person signed in.
+  attempt([&] { preferences_.set(kOwedSignOut, Json::array({url, end})); });
 }
 
 void BrowserSignIn::openSignOut() {
   signOut_->limit = Clock::system().now() + kLongestSignOut;
-  open_(signOut_->url);
+  if (open_(signOut_->url)) attempt([this] { preferences_.remove(kOwedSignOut); });
 }
 
 bool BrowserSignIn::isSigningOut() const {
@@ -80,7 +94,8 @@ bool BrowserSignIn::deliver(const std::string& address) {
   for (const Waiting* page : waiting_) {
     if (page->isAnswer(address)) return page->answer.resolve(address);
   }
-  const bool isSignOut = signOut_ && address.starts_with(signOut_->end) && signOut_->ended.resolve();
+  const bool isSignOut =
+      signOut_ && signOut_->limit && address.starts_with(signOut_->end) && signOut_->ended.resolve();
   return isSignOut && waiting_.empty();
 }
 

@@ -9,6 +9,7 @@
 #include "core/completion.h"
 #include "desktop/web_sign_in.h"
 #include "platform/network_state.h"
+#include "platform/preferences.h"
 
 namespace velmor {
 
@@ -17,11 +18,11 @@ namespace velmor {
 class BrowserSignIn : public WebSignIn {
  public:
   /// `open` says whether there was a browser to open the page.
-  BrowserSignIn(const NetworkState& network, std::function<bool(const std::string& url)> open)
-      : network_(network), open_(std::move(open)) {}
+  BrowserSignIn(const NetworkState& network, Preferences& preferences,
+                std::function<bool(const std::string& url)> open);
 
   Task<std::string> present(Page page) override;
-  /// Without a network the page opens before the next one that is presented.
+  /// Without a network the page opens before the next one that is presented, be it by a later run.
   void signOut(const std::string& url, const std::string& end) override;
 
   /// Gives an opened address to the page that waits for it; says whether the person comes back with it. After
@@ -47,6 +48,7 @@ class BrowserSignIn : public WebSignIn {
   Task<> signedOut() const;
 
   const NetworkState& network_;
+  Preferences& preferences_;
   std::function<bool(const std::string&)> open_;
   std::vector<Waiting*> waiting_;
   std::optional<SignOut> signOut_;

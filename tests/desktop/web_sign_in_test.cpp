@@ -35,6 +35,7 @@ class WebSignInTest : public testing::Test {
   const TemporaryFolder home_;
   // Before the desktop's libraries look for it.
   const int moved_ = setenv("HOME", home_.path().c_str(), 1);
+  Preferences preferences_{home_.path() / "preferences.json"};
   ParentWindow parent_;
 };
 
@@ -122,7 +123,7 @@ TEST_F(WebSignInTest, TheBrowsersAnswerComesBackAsAnOpenedAddress) {
   std::vector<std::string> opened;
   bool hasBrowser = true;
   const NetworkState connection;
-  BrowserSignIn browser(connection, [&](const std::string& url) {
+  BrowserSignIn browser(connection, preferences_, [&](const std::string& url) {
     opened.push_back(url);
     return hasBrowser;
   });
@@ -149,7 +150,7 @@ TEST_F(WebSignInTest, TheBrowserForgetsTheFormerPersonBeforeItMeetsTheNext) {
   using Pages = std::vector<std::string>;
   Pages opened;
   NetworkState connection;
-  BrowserSignIn browser(connection, [&](const std::string& url) {
+  BrowserSignIn browser(connection, preferences_, [&](const std::string& url) {
     opened.push_back(url);
     return true;
   });
@@ -169,6 +170,35 @@ TEST_F(WebSignInTest, TheBrowserForgetsTheFormerPersonBeforeItMeetsTheNext) {
     EXPECT_EQ(opened, Pages{kSignOutPage});
     EXPECT_FALSE(browser.deliver("velmorlaw://signout"));  // The person stays there for the next page.
     runUntil([&] { return opened == Pages{kSignOutPage, kLoginPage}; });
+    parent_.pressEscape();
+    EXPECT_THROW(end(page), WebSignInClosed);
+  }
+}
+
+TEST_F(WebSignInTest, TheBrowserForgetsThemAlsoAfterTheProgramHasEnded) {
+  using Pages = std::vector<std::string>;
+  Pages opened;
+  NetworkState connection(false);
+  std::optional<BrowserSignIn> browser;
+  const auto launch = [&] {
+    browser.emplace(connection, preferences_, [&](const std::string& url) {
+      opened.push_back(url);
+      return true;
+    });
+  };
+  launch();
+  browser->signOut(kSignOutPage, "velmorlaw://signout");
+  connection.set(true);
+  for (const auto& expected : {Pages{kSignOutPage, kLoginPage}, Pages{kLoginPage}}) {
+    launch();
+    opened.clear();
+    browser->deliver("velmorlaw://signout");  // Of an earlier one, or of anybody who writes it.
+    const auto page = present(*browser, kLoginPage, isMine);
+    runReady();
+    EXPECT_EQ(opened, Pages{expected.front()});
+    browser->deliver("velmorlaw://signout");
+    runReady();
+    EXPECT_EQ(opened, expected);
     parent_.pressEscape();
     EXPECT_THROW(end(page), WebSignInClosed);
   }

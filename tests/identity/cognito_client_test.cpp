@@ -13,6 +13,7 @@
 #include "support/played_clock.h"
 #include "support/played_key_store.h"
 #include "support/sandbox.h"
+#include "support/temporary_folder.h"
 #include "support/web_sheet.h"
 
 using namespace velmor;
@@ -419,7 +420,9 @@ TEST_F(CognitoClientTest, TheNextPersonAtTheBrowserIsAskedWhoTheyAre) {
                                    .body = bytesOf("name=Somebody&email=" + person)};
     }
   };
-  BrowserSignIn pages(connection, [&](const std::string& url) {
+  const TemporaryFolder folder;
+  Preferences preferences(folder.path() / "preferences.json");
+  BrowserSignIn pages(connection, preferences, [&](const std::string& url) {
     if (url.find("/logout") != std::string::npos) ++signOuts;
     spawn([&visit, url]() -> Task<> { co_await visit(url); });
     return true;
