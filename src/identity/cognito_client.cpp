@@ -149,7 +149,13 @@ Task<NativeCredentialSnapshot> CognitoClient::fetchCredentials(bool forceRefresh
 }
 
 Task<> CognitoClient::resetPassword(std::string username) {
-  co_await userPool("ForgotPassword", {{"ClientId", configuration().clientId}, {"Username", username}});
+  try {
+    co_await userPool("ForgotPassword", {{"ClientId", configuration().clientId}, {"Username", username}});
+  } catch (const IdentityClientError& error) {
+    // The pool sends no such code to an address that was never confirmed.
+    if (error.reason() != IdentityServiceReason::invalidParameter) throw;
+    throw IdentityClientError(Kind::service, error.what(), IdentityServiceReason::userNotConfirmed);
+  }
 }
 
 Task<> CognitoClient::confirmResetPassword(std::string username, std::string newPassword, std::string code) {

@@ -33,6 +33,7 @@ const char* codeFor(const IdentityClientError& error) {
       return "PasswordResetRequiredException";
     case IdentityServiceReason::userCancelled:
       return "UserCancelledException";
+    case IdentityServiceReason::invalidParameter:
     case IdentityServiceReason::resourceNotFound:
     case IdentityServiceReason::tokenRefused:
     case IdentityServiceReason::network:

@@ -21,6 +21,7 @@ enum class IdentityServiceReason {
   codeMismatch,
   codeExpired,
   invalidPassword,
+  invalidParameter,
   limitExceeded,
   failedAttemptsLimitExceeded,
   requestLimitExceeded,

@@ -34,6 +34,7 @@ const Known& known(std::string_view type) {
       {"ExpiredCodeException", Reason::codeExpired},
       {"InvalidPasswordException", Reason::invalidPassword},
       {"PasswordHistoryPolicyViolationException", Reason::invalidPassword},
+      {"InvalidParameterException", Reason::invalidParameter},
       {"LimitExceededException", Reason::limitExceeded},
       {"TooManyFailedAttemptsException", Reason::failedAttemptsLimitExceeded},
       {"TooManyRequestsException", Reason::requestLimitExceeded},

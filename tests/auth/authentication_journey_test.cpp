@@ -110,6 +110,23 @@ TEST_F(AuthenticationJourney, RecoversAForgottenPassword) {
   EXPECT_EQ(submit(), "signed in");
 }
 
+TEST_F(AuthenticationJourney, RecoversAPasswordThatWasForgottenBeforeTheAddressWasConfirmed) {
+  await(
+      client->signUp("mary@example.test", kPassword, "Mary Somerville", NativeCognitoConfiguration::load()));
+  form.click("forgot-password");
+  form.type("email", "mary@example.test");
+  EXPECT_EQ(submit(), "Verify your email: Verify your email before signing in.");
+  form.click("resend");
+  result();
+  form.type("code", sandbox.codeFor("mary@example.test"));
+  EXPECT_EQ(submit(), "Sign in: Email verified. Sign in with your password.");
+  form.click("forgot-password");
+  submit();
+  form.type("code", sandbox.codeFor("mary@example.test"));
+  typeNewPassword("Sandbox-Pass-2");
+  EXPECT_EQ(submit(), "Sign in: Password reset. Sign in with your new password.");
+}
+
 TEST_F(AuthenticationJourney, SignsInOnAProvidersPageUnlessItIsClosed) {
   form.click("google");
   window.closeSheet();
