@@ -78,6 +78,7 @@ Task<> CognitoClient::resendSignUpCode(std::string username) {
 }
 
 Task<std::optional<UserPoolTokens>> CognitoClient::fetchTokens(bool forceRefresh) {
+  session_.keep();
   if (auto tokens = session_.tokens(); tokens && !forceRefresh) co_return tokens;
   const auto renewal = co_await session_.renewal();
   if (!renewal) co_return std::nullopt;

@@ -54,13 +54,20 @@ std::optional<UserPoolTokens> IdentitySession::tokens() const {
 bool IdentitySession::renew(const std::string& spent, const SessionRenewal& renewal, UserPoolTokens tokens) {
   if (!renewal_ || renewal_->refreshToken != spent) return false;
   take(renewal, std::move(tokens));
-  if (renewal.refreshToken != spent) {
-    spawnLasting([this, renewal]() -> Task<> { (void)co_await outcome(keep(renewal)); });
-  }
+  if (renewal.refreshToken != spent) kept_ = false;
+  keep();
   return true;
 }
 
-Task<> IdentitySession::keep(SessionRenewal renewal) {
+void IdentitySession::keep() {
+  if (!renewal_ || std::exchange(kept_, true)) return;
+  spawnLasting([this, renewal = *renewal_]() -> Task<> {
+    const auto done = co_await outcome(store(renewal));
+    if (!done.succeeded()) kept_ = false;
+  });
+}
+
+Task<> IdentitySession::store(SessionRenewal renewal) {
   co_await keys_.store(stored(renewal), kItem, [this, token = renewal.refreshToken] {
     const bool isLatest = renewal_ && renewal_->refreshToken == token;
     if (!isLatest) throw NativeAuthFailure::sessionChanged();

@@ -38,14 +38,18 @@ class IdentitySession {
   /// Takes new tokens, and what renews them next, unless the session that `spent` belongs to is over; says
   /// whether. The keyring gets it in its own time: a locked one may ask the person first.
   bool renew(const std::string& spent, const SessionRenewal& renewal, UserPoolTokens tokens);
+  /// Gives the keyring what it has refused, as a locked one does.
+  void keep();
 
  private:
-  Task<> keep(SessionRenewal renewal);
+  Task<> store(SessionRenewal renewal);
   void take(SessionRenewal renewal, UserPoolTokens tokens);
 
   OfflineKeyStore& keys_;
   Clock& clock_;
   bool loaded_ = false;
+  /// The keyring has what renews the session, or is about to get it.
+  bool kept_ = true;
   std::optional<SessionRenewal> renewal_;
   std::optional<UserPoolTokens> tokens_;
   Clock::Instant expiry_;

@@ -158,6 +158,17 @@ TEST_F(CognitoClientTest, ARefreshWaitsForNoKeyringAndASignOutLeavesNothingThere
   }
 }
 
+TEST_F(CognitoClientTest, ALockedKeyringGetsTheNewRefreshTokenLater) {
+  sandbox_.ask("POST", "/pool", {{"rotates_tokens", true}});
+  signIn("ada@example.test");
+  for (const bool locked : {true, false}) {
+    keys_.refusesWriting = locked;
+    EXPECT_TRUE(await(program_.auth.fetchTokens(locked)));
+    await(lastingWork());
+  }
+  EXPECT_EQ(fault(Program(*this).auth.fetchTokens(false)), "");
+}
+
 TEST_F(CognitoClientTest, ADeviceThatThePoolRemembersNeedsNoFurtherCode) {
   sandbox_.ask("POST", "/pool", {{"remembers_devices", true}});
   const auto signInWithCode = [&] {
