@@ -121,7 +121,18 @@ Task<NativeSessionSnapshot> NativeAuthService::readNewUser(std::int64_t generati
 Task<NativeSessionSnapshot> NativeAuthService::changePassword(std::string oldPassword,
                                                               std::string newPassword) {
   const auto session = co_await signedInSession();
-  co_await with_.identity.updatePassword(std::move(oldPassword), std::move(newPassword), *configuration_);
+  bool isRefused = false;
+  try {
+    co_await with_.identity.updatePassword(std::move(oldPassword), std::move(newPassword), *configuration_);
+  } catch (const NativeAuthUIError& refusal) {
+    isRefused = refusal.code() == "CurrentPasswordIncorrect";
+    if (!isRefused) throw;
+  }
+  if (isRefused) {
+    // The right one is refused as well once the session has ended elsewhere.
+    (void)co_await signedInSession(true);
+    throw NativeAuthUIError("CurrentPasswordIncorrect");
+  }
   if (session.generation != generation_) throw NativeAuthFailure::sessionChanged();
   co_return session;
 }

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "identity/ui_error.h"
+
 using namespace velmor;
 using namespace velmor::test;
 
@@ -34,4 +36,12 @@ TEST_F(SessionJourney, SignsInWithACodeStaysSignedInAndLeavesNothingBehind) {
           .find(
               "DELETE https://api.velmor.test/mobile/v1/installations/0f0e0d0c-0b0a-4908-8706-050403020100"),
       std::string::npos);
+}
+
+TEST_F(SessionJourney, ASessionThatHasEndedElsewhereMakesNoPasswordIncorrect) {
+  (void)await(service->signIn("ada@example.test", "Sandbox-Pass-1", "form"));
+  EXPECT_THROW(await(service->changePassword("Wrong-Pass-1", "Sandbox-Pass-2")), NativeAuthUIError);
+  sandbox.ask("POST", "/sessions/end");
+  EXPECT_EQ(failureOf(service->changePassword("Sandbox-Pass-1", "Sandbox-Pass-2")),
+            NativeAuthFailure::Kind::signedOut);
 }
