@@ -1,5 +1,6 @@
 #include "app/desktop_lifecycle.h"
 
+#include "auth/session.h"
 #include "platform/sleep.h"
 #include "research/scc_credential_store.h"
 #include "vault/mobile_account_coordinator.h"
@@ -25,6 +26,9 @@ void DesktopLifecycle::start() {
   // Research has stopped for these, and one that runs may be past the step that brings it back.
   observers_.push_back(observe<SystemDidWake>([this](const auto&) { startRefresh(); }));
   observers_.push_back(observe<SCCCredentialsChanged>([this](const auto&) { startRefresh(); }));
+  observers_.push_back(observe<SessionChanged>([this](const SessionChanged& event) {
+    if (optionalText(event.session, "state") == "offline") sessionOutOfReach();
+  }));
   timer_ = spawn([this]() -> Task<> { co_await refreshRegularly(); });
   // Whoever watches the network hears only of changes.
   notify(NetworkStateChanged{with_.network.connected()});
@@ -39,6 +43,11 @@ void DesktopLifecycle::networkChanged(bool connected) {
     // One that runs may still wait for the network that is gone.
     startRefresh();
   });
+}
+
+/// Whoever asked for the session may have met a moment without an answer, or not know yet of the network.
+void DesktopLifecycle::sessionOutOfReach() {
+  if (with_.network.connected() && !refresh_.runs() && !next_.runs()) tryAgain();
 }
 
 Task<> DesktopLifecycle::refreshRegularly() {
@@ -61,7 +70,7 @@ void DesktopLifecycle::refresh() {
   next_.cancel();
   if (!with_.network.connected() || with_.isSigningIn()) return;
   refresh_ = spawn([this]() -> Task<> {
-    const auto session = co_await outcome(with_.auth.getSession());
+    const auto session = co_await outcome(with_.auth.getSession(false, !with_.network.connected()));
     co_await stopIfCancelled();
     const auto state = session.succeeded() ? session.value().state : "unknown";
     if (state == "signedIn") {

@@ -38,6 +38,7 @@ class DesktopLifecycle {
 
  private:
   void networkChanged(bool connected);
+  void sessionOutOfReach();
   Task<> refreshRegularly();
   /// Also in place of one that runs.
   void startRefresh();

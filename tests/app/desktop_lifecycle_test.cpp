@@ -22,6 +22,11 @@ class Lifecycle : public SessionTest {
     contentRefreshes = 0;
   }
   auto refreshes() const { return identity.count("fetchTokens"); }
+  /// The next answer stays away.
+  void fail() {
+    identity.refusal = std::make_exception_ptr(
+        IdentityClientError(IdentityClientError::Kind::service, "", IdentityServiceReason::network));
+  }
 
   int contentRefreshes = 0;
   NetworkState network;
@@ -89,10 +94,6 @@ TEST_F(Lifecycle, FollowsTheNetwork) {
 }
 
 TEST_F(Lifecycle, AsksAgainWhileTheNetworkLeadsNowhere) {
-  const auto fail = [this] {
-    identity.refusal = std::make_exception_ptr(
-        IdentityClientError(IdentityClientError::Kind::service, "", IdentityServiceReason::network));
-  };
   fail();
   notify(SystemDidWake{});
   runReady();
@@ -110,6 +111,20 @@ TEST_F(Lifecycle, AsksAgainWhileTheNetworkLeadsNowhere) {
   clock.turn(30s);
   runReady();
   EXPECT_EQ(contentRefreshes, 1);
+}
+
+TEST_F(Lifecycle, SeesToASessionThatSomebodyElseFindsOutOfReach) {
+  std::string shown;
+  const auto page = observe<SessionChanged>([&](const auto& event) { shown = event.session.at("state"); });
+  for (const bool saysOffline : {false, true}) {
+    if (!saysOffline) fail();
+    (void)await(service->getSession(!saysOffline, saysOffline));
+    runReady();
+    EXPECT_EQ(shown, "offline");
+    clock.turn(2s);
+    runReady();
+    EXPECT_EQ(shown, "signedIn") << saysOffline;
+  }
 }
 
 TEST_F(Lifecycle, MayEndAsItsTimerGoesOff) {
