@@ -1,6 +1,7 @@
 #include "runs/scc_run_pruning.h"
 
 #include <algorithm>
+#include <map>
 #include <utility>
 
 #include "research/capture_record.h"
@@ -18,6 +19,15 @@ bool isKept(const SavedResource& findings) {
     if (pdfs != counts->end() && pdfs->second > 0) return true;
   }
   return std::ranges::any_of(findings.references, [](const auto& who) { return who.starts_with("case:"); });
+}
+
+/// Whether each saved resource is kept, by its storage key. With thousands of them this takes a while.
+std::map<std::string, bool> keptIn(OfflineVault& vault) {
+  std::map<std::string, bool> kept;
+  for (const SavedResource& saved : vault.list()) {
+    kept.emplace(saved.manifest.resource.storageKey(), isKept(saved));
+  }
+  return kept;
 }
 
 }  // namespace
@@ -48,13 +58,11 @@ bool SCCRunPruning::mayRemove(const std::string& id) {
 
 Task<> SCCRunPruning::pruneFinishedRuns(OfflineAccount account) {
   if (oldRuns().empty()) co_return;
-  const auto saved = co_await vault_.run([](OfflineVault& vault) { return vault.list(); });
+  const auto kept = co_await vault_.run(&keptIn);
   for (const auto& id : oldRuns()) {
-    const auto findings =
-        std::ranges::find(saved, captures::findingsOf(id).storageKey(),
-                          [](const auto& one) { return one.manifest.resource.storageKey(); });
-    const bool hasFindings = findings != saved.end();
-    if (hasFindings && isKept(*findings)) continue;
+    const auto findings = kept.find(captures::findingsOf(id).storageKey());
+    const bool hasFindings = findings != kept.end();
+    if (hasFindings && findings->second) continue;
     co_await remove(id, hasFindings, account);
   }
 }

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "core/desktop_failure.h"
+#include "research/capture_record.h"
 #include "research/with.h"
 #include "runs/run_world.h"
 #include "support/stalls.h"
@@ -38,6 +39,15 @@ class SccRunCommandsTest : public testing::Test, protected RunWorld {
   Json reloaded() {
     store.reset();
     return await(commands.listRuns(Json::object(), account())).at("runs");
+  }
+  /// One that finished later than those with a smaller number.
+  std::string putFinished(int number, const Json& more = Json::object()) {
+    const auto id = "run-" + std::to_string(number);
+    Json stored = SCCRunRecord::queued(kRequest, "ada", clock.date()).toStored();
+    stored["run"].update({{"id", id}, {"status", "completed"}, {"finishedAt", std::to_string(number)}});
+    stored.update(more);
+    store.put(id, *SCCRunRecord::fromStored(std::move(stored), "ada"));
+    return id;
   }
   void fillDisk(bool full) {
     disk.beforeStep = [full](const auto&) {
@@ -172,11 +182,7 @@ TEST_F(SccRunCommandsTest, PublishesManyFindingsWithoutStoppingTheMainLoop) {
 TEST_F(SccRunCommandsTest, KeepsAHundredFinishedRunsAndWhatIsStillOwed) {
   await(store.ensureLoaded(account()));
   for (int i = 0; i < 103; ++i) {
-    const auto id = "run-" + std::to_string(1000 + i);
-    Json stored = SCCRunRecord::queued(kRequest, "ada", clock.date()).toStored();
-    stored["run"].update({{"id", id}, {"status", "completed"}, {"finishedAt", std::to_string(1000 + i)}});
-    if (i == 0) stored["outbox"] = Json::object();
-    store.put(id, *SCCRunRecord::fromStored(std::move(stored), "ada"));
+    const auto id = putFinished(1000 + i, i == 0 ? Json{{"outbox", Json::object()}} : Json::object());
     await(store.persist(id, account()));
   }
   await(runs.pruning.pruneFinishedRuns(account()));
@@ -185,4 +191,23 @@ TEST_F(SccRunCommandsTest, KeepsAHundredFinishedRunsAndWhatIsStillOwed) {
   EXPECT_EQ(left[0], "run-1000");
   EXPECT_EQ(left[1], "run-1003");
   EXPECT_EQ(await(vault.run([](OfflineVault& opened) { return opened.list().size(); })), 101U);
+}
+
+TEST_F(SccRunCommandsTest, KeepsAThousandFiledRunsWithoutKeepingAnybodyWaiting) {
+  constexpr int kRuns = 1000;
+  OfflineIndex index;
+  for (int i = 0; i < kRuns; ++i) {
+    const auto findings = captures::findingsOf(putFinished(kRuns + i));
+    index.resources[findings.storageKey()] = {.manifest = {.resource = findings},
+                                              .references = {"case:C-2026-1"}};
+  }
+  replaceFile(place / "vault" / account().directoryName() / "index.sealed",
+              ChunkCipher::sealJSON(index, account().key, "index.ada.v1"));
+  await(vault.run([](OfflineVault& opened) { opened.open(); }));
+
+  Stalls stalls;
+  stalls.start();
+  await(runs.pruning.pruneFinishedRuns(account()));
+  EXPECT_LT(stalls.longest(), std::chrono::milliseconds(300));
+  EXPECT_EQ(store.ids().size(), std::size_t{kRuns});
 }
