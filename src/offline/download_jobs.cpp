@@ -81,14 +81,16 @@ Task<> DownloadJobs::schedule() {
   }
 }
 
-DownloadLine::Running DownloadJobs::running() const {
+DownloadLine::Running DownloadJobs::running() {
+  // One that was cancelled before it began is still listed.
+  std::erase_if(running_, [](const auto& entry) { return entry.second.task.ended(); });
   DownloadLine::Running running;
   for (const auto& [id, download] : running_) running.emplace(id, download.run);
   return running;
 }
 
 void DownloadJobs::start(const OfflineJob& job, const OfflineAccount& account) {
-  if (running_.contains(job.id)) return;
+  if (running().contains(job.id)) return;
   line_.started(job, with_.clock.now());
   const auto heard = [this, id = job.id] {
     const auto download = running_.find(id);

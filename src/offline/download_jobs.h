@@ -52,7 +52,7 @@ class DownloadJobs {
   Task<> schedule();
   /// Does nothing for a job whose download runs.
   void start(const OfflineJob& job, const OfflineAccount& account);
-  DownloadLine::Running running() const;
+  DownloadLine::Running running();
 
   Collaborators with_;
   DownloadRun run_;

@@ -200,6 +200,17 @@ TEST_F(Downloads, AreCancelledAndStartedAgain) {
   EXPECT_EQ(filesIn("staging"), 0U);
 }
 
+TEST_F(Downloads, AreStartedAgainThoughTheyWereCancelledBeforeTheyBegan) {
+  const auto id = await([this]() -> Task<std::string> {
+    const auto job = co_await offline.save(document("lease"), "manual", false, account());
+    co_await offline.cancel(job.id, account());
+    co_return job.id;
+  }());
+  EXPECT_EQ(status().jobs.front().state, State::cancelled);
+  await(offline.retry(id, account()));
+  EXPECT_EQ(await(offline.waitForJob(id, account())).state, State::complete);
+}
+
 TEST_F(Downloads, ObeyTheLatestPress) {
   fail("*/assets/*", {{"held", true}});
   const auto job = await(offline.save(document("lease"), "manual", false, account()));
