@@ -54,6 +54,7 @@ Task<OfflineReadableAsset> AssetCache::obtain(ContentManifest manifest, std::str
     return isThere ? passing : intactCopy(vault, manifest, assetId);
   });
   if (copy) co_return *copy;
+  const auto turn = co_await fetches_.next();
   const auto fetched = co_await fetch();
   const auto kept =
       co_await outcome(intake_.storeCachedAsset(manifest, fetched.asset, fetched.file.path(), account));

@@ -6,6 +6,7 @@
 #include "content/passing_assets.h"
 #include "core/spawn.h"
 #include "core/task.h"
+#include "core/turns.h"
 #include "core/worker.h"
 #include "platform/transit_file.h"
 #include "vault/vault_intake.h"
@@ -38,6 +39,8 @@ class AssetCache {
   const MobileAccountCoordinator& accounts_;
   VaultIntake intake_;
   PassingAssets passing_;
+  /// The page asks for all files of a long document at once, and on a slow line none would arrive in time.
+  Turns fetches_{8};
   std::map<std::string, Running<OfflineReadableAsset>> running_;
 };
 

@@ -9,9 +9,12 @@
 namespace velmor {
 
 /// Lets tasks through one at a time, in the order in which they asked: for steps that await in between and
-/// must still not overlap. Outlives every turn. Main loop only.
+/// must still not overlap. Or a few at a time, for what would take too much all at once. Outlives every turn.
+/// Main loop only.
 class Turns {
  public:
+  explicit Turns(int atOnce = 1) : left_(atOnce) {}
+
   struct Pass {
     void operator()(Turns* turns) const { turns->pass(); }
   };
@@ -19,7 +22,7 @@ class Turns {
   using Turn = std::unique_ptr<Turns, Pass>;
 
   Task<Turn> next() {
-    if (taken_) {
+    if (left_ == 0) {
       const Completion<> called;
       waiting_.push_back(called);
       try {
@@ -29,8 +32,9 @@ class Turns {
         if (!called.fail(std::current_exception())) pass();
         throw;
       }
+    } else {
+      --left_;
     }
-    taken_ = true;
     co_return Turn(this);
   }
 
@@ -41,10 +45,10 @@ class Turns {
       waiting_.pop_front();
       if (next.resolve()) return;
     }
-    taken_ = false;
+    ++left_;
   }
 
-  bool taken_ = false;
+  int left_;
   std::deque<Completion<>> waiting_;
 };
 

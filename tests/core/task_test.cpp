@@ -293,6 +293,26 @@ TEST(Turns, PassOnATurnThatCameAsItsTaskGaveUp) {
   EXPECT_NO_THROW(await(third));
 }
 
+TEST(Turns, LetAsManyThroughAtATimeAsTheyAreTold) {
+  Turns turns(2);
+  int running = 0;
+  const Completion<> gate;
+  std::vector<Running<>> tasks;
+  for (int i = 0; i < 5; ++i) {
+    tasks.push_back(spawn([&]() -> Task<> {
+      const auto turn = co_await turns.next();
+      EXPECT_LE(++running, 2);
+      co_await gate.wait();
+      --running;
+    }));
+  }
+  runReady();
+  EXPECT_EQ(running, 2);
+  tasks[2].cancel();
+  gate.resolve();
+  await(tasks[4]);
+}
+
 TEST(Bound, AStaleGuardWinsOverTheOutcome) {
   struct Guard {
     bool current;

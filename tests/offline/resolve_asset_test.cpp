@@ -90,6 +90,33 @@ TEST_F(ResolvingAssets, SharesOneDownloadAmongAllWhoWait) {
   EXPECT_EQ(downloads(), 2U);
 }
 
+TEST_F(ResolvingAssets, FetchesTheFilesOfALongDocumentAFewAtATime) {
+  static constexpr int kPages = 20;
+  transport.answer = [](const HttpRequest& request) {
+    if (request.method == "GET") return ScriptedTransport::Answer{"judgment", 200, "text/plain"};
+    auto manifest = manifestOf(kJudgment, "judgment", "r1");
+    manifest.resource.requiredArtifactCounts = {{"page", kPages}};
+    manifest.assets.front().url = "https://assets.velmor.test/1";
+    manifest.assets.resize(kPages, manifest.assets.front());
+    for (int page = 0; page < kPages; ++page) manifest.assets[page].id = std::to_string(page);
+    return ScriptedTransport::Answer{jsonText(manifest, DateForm::iso)};
+  };
+  await(runtime.resolveAsset(kJudgment, "0", account()));
+  const Completion<> gate;
+  transport.gate = gate;
+  std::vector<Running<std::string>> pages;
+  for (int page = 1; page < kPages; ++page) {
+    pages.push_back(spawn([this, page]() -> Task<std::string> {
+      co_return co_await runtime.resolveAsset(kJudgment, std::to_string(page), account());
+    }));
+  }
+  runUntil([&] { return downloads() >= 9; });
+  await(Clock::system().sleep(std::chrono::milliseconds(100)));
+  EXPECT_EQ(downloads(), 9U);
+  gate.resolve();
+  for (const auto& page : pages) EXPECT_EQ(read(await(page)), "judgment");
+}
+
 TEST_F(ResolvingAssets, LeavesBodiesOutOfMemoryThatCameWithTheManifest) {
   transport.answer = [](const HttpRequest&) {
     auto manifest = manifestOf(kJudgment, "judgment");
