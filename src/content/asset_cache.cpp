@@ -13,7 +13,8 @@ namespace {
 std::optional<OfflineReadableAsset> intactCopy(OfflineVault& vault, const ContentManifest& manifest,
                                                const std::string& assetId) {
   try {
-    return vault.cachedAsset(manifest, {.id = assetId});
+    const auto copy = vault.cachedAsset(manifest, {.id = assetId});
+    return copy && vault.isWhole(copy->file, copy->asset) ? copy : std::nullopt;
   } catch (const OfflineError& failure) {
     if (failure.kind() != OfflineError::Kind::corrupted) throw;
     return std::nullopt;

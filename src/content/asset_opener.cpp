@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <system_error>
 #include <utility>
 
 #include "core/spawn.h"
@@ -21,7 +22,12 @@ class AssetOpener::Reader {
     try {
       return checkedNext();
     } catch (const OfflineError& failure) {
-      if (failure.kind() == OfflineError::Kind::corrupted) opener_.reportDamage(asset_);
+      if (failure.kind() == OfflineError::Kind::corrupted) {
+        opener_.report(asset_, &OfflineVault::markDamaged);
+      }
+      throw;
+    } catch (const std::system_error& failure) {
+      if (failure.code() == std::errc::io_error) opener_.report(asset_, &OfflineVault::markUnreadable);
       throw;
     }
   }
@@ -55,10 +61,10 @@ class AssetOpener::Reader {
   bool ended_ = false;
 };
 
-void AssetOpener::reportDamage(const OfflineReadableAsset& asset) const {
-  post([this, asset] {
-    spawn([this, asset]() -> Task<> {
-      co_await vault_.run([asset](OfflineVault& vault) { vault.markDamaged(asset); });
+void AssetOpener::report(const OfflineReadableAsset& asset, Mark mark) const {
+  post([this, asset, mark] {
+    spawn([this, asset, mark]() -> Task<> {
+      co_await vault_.run([asset, mark](OfflineVault& vault) { (vault.*mark)(asset); });
     });
   });
 }

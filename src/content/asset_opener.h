@@ -14,7 +14,7 @@ namespace velmor {
 
 /// Opens stored assets, each for as long as its account is the current one. Contents without the recorded
 /// length and digest fail with `OfflineError::corrupted`, and the vault then gives that file to nobody any
-/// more.
+/// more; one that the disk doesn't give fails with `std::system_error`, and then another copy is preferred.
 class AssetOpener {
  public:
   AssetOpener(Isolated<OfflineVault>& vault, const MobileAccountCoordinator& accounts)
@@ -26,7 +26,8 @@ class AssetOpener {
 
  private:
   class Reader;
-  void reportDamage(const OfflineReadableAsset& asset) const;
+  using Mark = void (OfflineVault::*)(const OfflineReadableAsset&);
+  void report(const OfflineReadableAsset& asset, Mark mark) const;
 
   Isolated<OfflineVault>& vault_;
   const MobileAccountCoordinator& accounts_;

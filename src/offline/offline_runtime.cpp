@@ -14,7 +14,8 @@ std::optional<OfflineReadableAsset> savedCopy(OfflineVault& vault, const Content
                                               const std::string& assetId) {
   try {
     if (vault.manifest(resource).resource.revision != resource.revision) return std::nullopt;
-    return vault.readableAsset(resource, assetId);
+    const auto saved = vault.readableAsset(resource, assetId);
+    return vault.isWhole(saved.file, saved.asset) ? std::optional(saved) : std::nullopt;
   } catch (const OfflineError& failure) {
     const auto kind = failure.kind();
     if (kind != OfflineError::Kind::notFound && kind != OfflineError::Kind::corrupted) throw;

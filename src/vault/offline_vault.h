@@ -153,6 +153,9 @@ class OfflineVault {
   /// For whoever finds an asset damaged while reading it. It is no longer given to anybody, and a saved one
   /// is replaced when its resource is saved again.
   void markDamaged(const OfflineReadableAsset& asset);
+  /// For one that the disk doesn't give. It counts as damaged only for those who can get another copy: the
+  /// disk may just be away.
+  void markUnreadable(const OfflineReadableAsset& asset);
   /// Whether the sealed file of an asset is intact, as far as one can tell without opening it.
   bool isWhole(const std::filesystem::path& file, const ContentAsset& asset) const;
   std::optional<OfflineReadableAsset> cachedAsset(const ContentManifest& manifest, const ContentAsset& asset);
@@ -218,6 +221,7 @@ class OfflineVault {
   void bringIn(const SavedResource& saved, OfflineJob& job);
 
   SavedResource& requireSaved(const ContentResource& resource);
+  bool mayBeWhole(const std::filesystem::path& file, const ContentAsset& asset) const;
 
   VaultFolder folder_;
   const MobileAccountCoordinator& accounts_;
@@ -238,7 +242,7 @@ class OfflineVault {
   /// Bytes of files that are being sealed, by job or cached file.
   std::map<std::string, std::int64_t> reservations_;
   std::set<std::string> captures_;  // running ones, by account generation and storage key
-  std::set<std::filesystem::path> damaged_;
+  std::set<std::filesystem::path> damaged_, unreadable_;
 };
 
 }  // namespace velmor

@@ -62,11 +62,15 @@ OfflineReadableAsset OfflineVault::readableAsset(const ContentResource& resource
   if (asset == assets.end()) throw OfflineError::notFound();
   saved.accessedAt = clock_.date();
   const auto file = folder_.pathOf(account, saved.directory) / asset->sealedName();
-  if (!isWhole(file, *asset)) throw OfflineError::corrupted();
+  if (!mayBeWhole(file, *asset)) throw OfflineError::corrupted();
   return {account, file, *asset, assetContext(account, saved.manifest.resource, assetId), {}};
 }
 
 bool OfflineVault::isWhole(const std::filesystem::path& file, const ContentAsset& asset) const {
+  return mayBeWhole(file, asset) && !unreadable_.contains(file);
+}
+
+bool OfflineVault::mayBeWhole(const std::filesystem::path& file, const ContentAsset& asset) const {
   // Throws when it can't tell: on a server a file that can't be read now may be whole in a moment.
   return std::filesystem::exists(file) &&
          std::filesystem::file_size(file) ==
@@ -75,6 +79,7 @@ bool OfflineVault::isWhole(const std::filesystem::path& file, const ContentAsset
 }
 
 void OfflineVault::markDamaged(const OfflineReadableAsset& asset) { damaged_.insert(asset.file); }
+void OfflineVault::markUnreadable(const OfflineReadableAsset& asset) { unreadable_.insert(asset.file); }
 
 std::string OfflineVault::cacheEntryId(const ContentManifest& manifest, const ContentAsset& asset) {
   const ContentResource& resource = manifest.resource;

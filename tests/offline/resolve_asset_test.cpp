@@ -161,6 +161,25 @@ TEST_F(ResolvingAssets, PassesOverCopiesThatAreDamagedOrGone) {
   EXPECT_THROW(await(runtime.resolveSavedAsset(kJudgment, "page-1", account())), OfflineError);
 }
 
+TEST_F(ResolvingAssets, PrefersAnotherCopyToOneThatTheDiskDoesNotGive) {
+  save();
+  const auto url = resolve();
+  const auto file = urls.asset(url).file, elsewhere = folder.path() / "elsewhere";
+  std::filesystem::rename(file, elsewhere);
+  std::filesystem::create_symlink("/proc/self/mem", file);  // Its beginning can't be read.
+  EXPECT_THROW(read(url), std::system_error);
+  std::filesystem::rename(elsewhere, file);
+
+  EXPECT_EQ(read(resolve()), "judgment");
+  EXPECT_EQ(downloads(), 1U);
+  // Without the network there is only this one, and the disk may just have been away.
+  const auto resolveSaved = [&] { return await(runtime.resolveSavedAsset(kJudgment, "page-1", account())); };
+  EXPECT_EQ(urls.asset(resolveSaved()).file, file);
+  EXPECT_EQ(read(resolveSaved()), "judgment");
+  save();
+  EXPECT_NE(urls.asset(resolveSaved()).file, file);
+}
+
 TEST_F(ResolvingAssets, TellsThePageWhatIsNoLongerThere) {
   auto old = kJudgment;
   old.revision = "r0";
