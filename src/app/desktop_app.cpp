@@ -38,6 +38,9 @@ constexpr auto kLongestFarewell = 5s;
 constexpr auto kLongestEnd = 3s;
 constexpr auto kBetweenLooks = 50ms;
 constexpr auto kLongestPrinting = 1min;
+// A large document on its way to a share at the end of a slow line. One that hangs would let nobody start the
+// program again.
+constexpr auto kLongestSaving = 10min;
 constexpr auto kFocusMoves = 200ms;
 // While the keyring asks for its password there is nothing to show, and the window must appear all the same.
 constexpr auto kLongestBlank = 300ms;
@@ -367,6 +370,7 @@ Task<> DesktopApp::finish() {
   auto& files = services_->content.files;
   co_await outcome(within(clock, kLongestPrinting, files.leavePreviews()));
   files.closePreviews();
+  co_await outcome(within(clock, kLongestSaving, files.written()));
   const auto earliest = clock.now() + kShortestFarewell;
   co_await outcome(within(clock, kLongestFarewell, lastingWork()));
   cancelSharedWork();

@@ -141,11 +141,18 @@ Task<> DesktopFiles::askAndWrite(Document document, Ref<GtkWindow> window, Offli
           saveFile(*path, *bytes, [&] { accounts.ensureCurrent(account); });
         });
       });
+  std::erase_if(writing_, [](const auto& earlier) { return earlier.ended(); });
+  writing_.push_back(writing);
   try {
     co_await writing.toEnd();
   } catch (const std::system_error& failure) {
     throw DesktopFailure::manual("The document was not saved: " + failure.code().message() + ".");
   }
+}
+
+Task<> DesktopFiles::written() const {
+  const auto writing = writing_;
+  for (const auto& each : writing) co_await outcome(each);
 }
 
 /// The window's own button: nobody but the person waits for the answer.

@@ -7,6 +7,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "content/documents.h"
 #include "core/spawn.h"
@@ -48,6 +49,8 @@ class DesktopFiles {
   Task<bool> closeUnsaved();
   /// Takes all previews from the screen, and ends once nothing of them is printed any more.
   Task<> leavePreviews();
+  /// Ends once the files that people have saved are written.
+  Task<> written() const;
 
  private:
   struct Preview {
@@ -76,6 +79,7 @@ class DesktopFiles {
   Collaborators with_;
   std::map<int, Preview> previews_;
   int lastPreview_ = 0;
+  std::vector<Running<>> writing_;
 };
 
 }  // namespace velmor

@@ -6,6 +6,7 @@
 #include "support/loop.h"
 #include "support/picture.h"
 #include "support/sandbox_script.h"
+#include "support/slow_disk.h"
 
 using namespace velmor;
 using namespace velmor::test;
@@ -78,6 +79,16 @@ TEST_F(DocumentsOfACase, AreSavedByteForByte) {
   EXPECT_EQ(saveAs("rendered.docx"), lease("docx"));
   click("Save draft…");
   EXPECT_EQ(saveAs("draft.md"), "# Draft\n\nTo the court:\n");
+}
+
+TEST_F(DocumentsOfACase, AreSavedWholeOnASlowDiskThoughThePersonQuits) {
+  click("Save…");
+  type("Name:", (folder.path() / "lease.pdf").string());
+  slowDown(std::chrono::seconds(10));  // Longer than the program waits for what the service is owed.
+  press("Save");
+  runUntil([&] { return !seesNow("Name:"); });
+  quit();
+  EXPECT_EQ(textOf(readFile(folder.path() / "lease.pdf", 1 << 20)), lease("pdf"));
 }
 
 TEST_F(DocumentsOfACase, AreRefusedUnlessTheyAreWholeAndTheirOwners) {
