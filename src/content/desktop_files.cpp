@@ -134,13 +134,11 @@ Task<> DesktopFiles::save(Document document, Ref<GtkWindow> window, OfflineAccou
 Task<> DesktopFiles::askAndWrite(Document document, Ref<GtkWindow> window, OfflineAccount account) {
   const auto path = co_await askWhereToSave(std::move(window), document.fileName);
   if (!path) throw DesktopFailure::cancelled();
-  // Who saves a document and quits at once wants to find it whole.
-  const auto writing =
-      spawnLasting([&accounts = with_.accounts, path, bytes = document.bytes, account]() -> Task<> {
-        co_await onWorker([&accounts, path, bytes, account] {
-          saveFile(*path, *bytes, [&] { accounts.ensureCurrent(account); });
-        });
-      });
+  with_.accounts.ensureCurrent(account);
+  // Who saves a document and signs out or quits at once wants to find it whole.
+  const auto writing = spawnLasting([path, bytes = document.bytes]() -> Task<> {
+    co_await onWorker([path, bytes] { saveFile(*path, *bytes); });
+  });
   std::erase_if(writing_, [](const auto& earlier) { return earlier.ended(); });
   writing_.push_back(writing);
   try {

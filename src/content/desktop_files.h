@@ -19,8 +19,8 @@
 namespace velmor {
 
 /// Shows documents and saves them where people want them. All of it ends with the account: open windows
-/// close, open questions fail with `OfflineError::accountChanged`, and nothing more is written. Main loop
-/// only.
+/// close, open questions fail with `OfflineError::accountChanged`, and only what is being written gets
+/// finished. Main loop only.
 class DesktopFiles {
  public:
   struct Collaborators {

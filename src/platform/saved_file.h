@@ -1,7 +1,6 @@
 #pragma once
 
 #include <filesystem>
-#include <functional>
 
 #include "core/bytes.h"
 #include "platform/files.h"
@@ -9,9 +8,8 @@
 namespace velmor {
 
 /// Saves a file where a person wants it. It stands where a link leads and has the group and permissions of
-/// the earlier file, or else those that new files usually get. `check` is called before each step; what it
-/// throws, or any other failure, leaves the earlier file whole and no new one. Blocks: call it on a worker.
-void saveFile(const std::filesystem::path& path, ByteView contents, const std::function<void()>& check,
-              Files& files = Files::system());
+/// the earlier file, or else those that new files usually get. A failure leaves the earlier file whole and no
+/// new one. Blocks: call it on a worker.
+void saveFile(const std::filesystem::path& path, ByteView contents, Files& files = Files::system());
 
 }  // namespace velmor

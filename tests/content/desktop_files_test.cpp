@@ -11,6 +11,7 @@
 #include "support/pdf_viewer.h"
 #include "support/played_session_manager.h"
 #include "support/private_display.h"
+#include "support/slow_disk.h"
 #include "support/web_sheet.h"
 #include "support/widgets.h"
 
@@ -238,6 +239,20 @@ TEST_F(SavedDocuments, AreWhatTheirNamesSayInTheFolderThatIsShown) {
     saving.cancel();
     runUntil([] { return others() == 0; });
   }
+}
+
+TEST_F(SavedDocuments, AreWrittenThoughTheSessionEndsMeanwhile) {
+  const SheetOver form(window);
+  spawn([this]() -> Task<> { co_await files.save(document("text"), window, account()); });
+  runUntil([&] { return form.sheet() != nullptr; });
+  const auto path = folder.path() / "saved.pdf";
+  gtk_file_chooser_set_current_name(GTK_FILE_CHOOSER(form.sheet()), path.c_str());
+  slowDown(std::chrono::seconds(1));
+  gtk_dialog_response(GTK_DIALOG(form.sheet()), GTK_RESPONSE_ACCEPT);
+  runUntil([&] { return form.sheet() == nullptr; });
+  accounts.deactivate();
+  await(files.written());
+  EXPECT_EQ(textOf(readFile(path, 1 << 20)), "text");
 }
 
 TEST_F(SavedDocuments, AskNoMoreWhereToSaveOnceTheAccountOrTheWindowHasEnded) {

@@ -14,7 +14,7 @@ namespace {
 class SavedFile : public testing::Test {
  protected:
   void save(const std::string& name, const std::string& text) {
-    saveFile(folder.path() / name, viewOf(text), check, files);
+    saveFile(folder.path() / name, viewOf(text), files);
   }
   std::string text(const std::string& name) const {
     return std::string(textOf(readFile(folder.path() / name, 1 << 25)));
@@ -29,7 +29,6 @@ class SavedFile : public testing::Test {
 
   TemporaryFolder folder;
   HookedFiles files;
-  std::function<void()> check = [] {};
 };
 
 }  // namespace
@@ -66,11 +65,6 @@ TEST_F(SavedFile, LeavesTheEarlierOneWholeWhenItFails) {
   };
   for (const int step : {1, 2, 3}) {  // Writing, syncing, renaming.
     files.beforeStep = failAt(step);
-    fails();
-  }
-  files.beforeStep = [](const auto&) {};
-  for (const int step : {1, 2}) {
-    check = failAt(step);
     fails();
   }
 }
