@@ -1,6 +1,10 @@
 #include "content/content_services.h"
 
+#include <utility>
+
 #include "core/offline_error.h"
+#include "core/run_queue.h"
+#include "core/spawn.h"
 
 namespace velmor {
 
@@ -37,12 +41,20 @@ ContentServices::ContentServices(const Needs& needs)
   });
 }
 
-void ContentServices::serve(const SchemeRequest& request) const {
+void ContentServices::serve(const SchemeRequest& request) {
+  spawn([this, request]() -> Task<> { answer(request, co_await answers_.next()); });
+}
+
+void ContentServices::answer(const SchemeRequest& request, Turns::Turn turn) const {
   try {
     if (request.method() != "GET") throw OfflineError::unauthorized();
     const auto readable = urls.asset(request.url());
     const ContentAsset& asset = readable.asset;
-    request.finish(assets.stream(readable), asset.sizeBytes, asset.mimeType,
+    const auto contents = assets.stream(readable);
+    // Until the library lets go of it, which may happen on any thread.
+    g_object_set_data_full(G_OBJECT(contents.get()), "velmor-turn", new Turns::Turn(std::move(turn)),
+                           [](gpointer held) { post([held] { delete static_cast<Turns::Turn*>(held); }); });
+    request.finish(contents, asset.sizeBytes, asset.mimeType,
                    {{"Content-Type", asset.mimeType},
                     {"Content-Length", std::to_string(asset.sizeBytes)},
                     {"Cache-Control", "no-store"},

@@ -8,6 +8,7 @@
 #include "content/documents.h"
 #include "content/native_artifacts_runtime.h"
 #include "core/notifications.h"
+#include "core/turns.h"
 #include "desktop/page_view.h"
 #include "platform/bounded_download.h"
 
@@ -32,7 +33,7 @@ struct ContentServices {
 
   /// Answers the page's request for an address that `urls` gave. The page is never told why one is refused,
   /// and has the whole content only if the answer ends without a failure.
-  void serve(const SchemeRequest& request) const;
+  void serve(const SchemeRequest& request);
 
   BoundedDownloadTransport transport;
   ContentHTTP http;
@@ -44,6 +45,10 @@ struct ContentServices {
   DesktopFiles files;
 
  private:
+  void answer(const SchemeRequest& request, Turns::Turn turn) const;
+
+  /// Each answer holds a file open and some megabytes, and a page can ask for a thousand pictures at once.
+  Turns answers_{16};
   Observer accountChange_;
 };
 

@@ -69,6 +69,24 @@ TEST_F(ContentAddresses, FailWhenAnythingIsWrong) {
   EXPECT_EQ(fetch(url), failure);
 }
 
+TEST_F(ContentAddresses, HoldFewFilesOpenHoweverManyAreRead) {
+  const auto asset = store(std::string(3'000'000, 'x'));
+  world.run("window.read = 0; for (let i = 0; i < 50; ++i) fetch('" + world.content.urls.url(asset) +
+            "').then((answer) => answer.arrayBuffer()).then(() => ++window.read)");
+  std::ptrdiff_t most = 0;
+  runUntil([&] {
+    const auto isAsset = [&](const auto& descriptor) {
+      std::error_code closed;
+      return std::filesystem::read_symlink(descriptor, closed) == asset.file;
+    };
+    most =
+        std::max(most, std::ranges::count_if(std::filesystem::directory_iterator("/proc/self/fd"), isAsset));
+    return world.run("return String(window.read)") == "50";
+  });
+  EXPECT_GT(most, 0);
+  EXPECT_LE(most, 16);
+}
+
 TEST_F(ContentAddresses, CanBeLeftWhereTheyTookThePlaceOfThePage) {
   const auto url = world.content.urls.url(store("The appeal is dismissed."));
   auto* view = WEBKIT_WEB_VIEW(world.page->widget());
