@@ -38,9 +38,8 @@ constexpr auto kLongestFarewell = 5s;
 constexpr auto kLongestEnd = 3s;
 constexpr auto kBetweenLooks = 50ms;
 constexpr auto kLongestPrinting = 1min;
-// A large document on its way to a share at the end of a slow line. One that hangs would let nobody start the
-// program again.
-constexpr auto kLongestSaving = 10min;
+// Nobody can start the program again before that, so that a share that hangs must have an end.
+constexpr auto kLongestSaving = 1min;
 constexpr auto kFocusMoves = 200ms;
 // While the keyring asks for its password there is nothing to show, and the window must appear all the same.
 constexpr auto kLongestBlank = 300ms;
