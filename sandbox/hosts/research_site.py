@@ -187,9 +187,11 @@ class ResearchSite:
                          "<h2>Judgment</h2><p>Loading the text…</p>"
                          f"<template>{shown}</template>")
             return self._page(request, document.title, f'<div class="~panel">{shown}</div>')
+        back = '<button type="button" id="~back">Back to results</button>'
+        if design.in_place:
+            return self._frame.part(pages.view(document, terms, back + save))
         # Other courts' judgements are saved from the full screen only.
-        tools = ('<button type="button" id="~back">Back to results</button>'
-                 f'<a class="~button" target="_blank" href="{plain(pages.address(document, terms))}">'
+        tools = (f'{back}<a class="~button" target="_blank" href="{plain(pages.address(document, terms))}">'
                  "Open Full Screen</a>")
         return self._frame.part(pages.view(document, terms, tools + save * document.court.startswith("Supreme")))
 

@@ -26,6 +26,7 @@ class Design:
     portion: int = 0  # so many results at a time, in place of those before
     table: bool = False  # the whole page at once: a link to each court, and beside them results with a link to "View"
     pdf_link: bool = False  # in place of the print view
+    in_place: bool = False  # no result has an address: a script opens it where the list was
     above: str = ""  # headings of other lists
     beside: str = ""
     below: str = ""
@@ -61,6 +62,7 @@ DESIGNS = {
     "editor's picks": Design(above="Editor's picks", list_after=2000, marks=False),
     "next 10": Design(portion=10),
     "table": Design(table=True, rows=False, portion=500, pdf_link=True),
+    "in place": Design(in_place=True, pdf_link=True),
     "reported clicks": Design(reports_clicks=True, list_after=2500, keeps_list=True),
     "daily limit": Design(refusal=LIMIT),
     "subscription": Design(refusal=SUBSCRIPTION, refuses=2),

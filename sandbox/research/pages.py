@@ -19,6 +19,9 @@ VIEWED = """<div><b>{title}</b>
 <a href="{address}">View</a></div>
 <hr>"""
 
+OPENED = """<h3 class="~case" data-document="{document.id}" data-find="{find}">{title}</h3>
+{details}"""
+
 DETAILS = """<p><b>{citation}</b></p>
 <p class="~about">{about}</p>
 <p>{excerpt}</p>"""
@@ -64,8 +67,8 @@ def address(document, terms=()):
 def portion(documents, start, terms, design):
     """Some of the results, and the button for more."""
     end = min(start + (design.portion or PORTION), len(documents))
-    hits = [result(document, terms, design.facts, VIEWED if design.table else RESULT)
-            for document in documents[start:end]]
+    form = OPENED if design.in_place else VIEWED if design.table else RESULT
+    hits = [result(document, terms, design.facts, form) for document in documents[start:end]]
     listed = rows(hits, start + 1) if design.rows else "".join(hits)
     label = f"Show next {design.portion} results" if design.portion else "Load more results"
     more = f'<button type="button" id="~more" value="{end}">{label}</button>' if end < len(documents) else ""
@@ -88,7 +91,8 @@ def result(document, terms, has_facts=True, form=RESULT):
     about = (document.court, document.day, document.kind, f"Document ID {document.id}")
     details = document.row or DETAILS.format(citation=plain(document.citation), excerpt=excerpt(document, terms),
                                              about=" &middot; ".join(filter(None, about)))
-    return form.format(address=plain(address(document, terms)), title=plain(document.title), details=details)
+    return form.format(document=document, find=plain(",".join(terms)), address=plain(address(document, terms)),
+                       title=plain(document.title), details=details)
 
 
 def excerpt(document, terms):

@@ -121,6 +121,8 @@ if (part("~refine")) {
   refine.addEventListener("change", event => event.target.id === "~order" && refresh());
   list.addEventListener("click", event => {
     const link = event.target.closest("h3 a");
+    const { document: id, find } = event.target.closest("h3")?.dataset ?? {};
+    if (id) read("/Members/NoteView.aspx?" + new URLSearchParams({ doc: id, find }));
     if (event.target.id === "~more") more(event.target);
     if (!link || event.ctrlKey || event.metaKey || event.shiftKey) return;
     event.preventDefault();

@@ -289,6 +289,17 @@ TEST_F(ResearchSite, GivesTheSameFindingsHoweverItIsBuilt) {
   expectUsualFindings({"table", "late text", "written pages"});
 }
 
+TEST_F(ResearchSite, GivesTheSameFindingsThoughNoResultHasALink) {
+  const auto judgements = [this] {
+    auto matches = findings("rent arrears", "Delhi High Court")["resultConsolidation"]["matches"];
+    for (auto& match : matches) match.erase("link");
+    return matches;
+  };
+  const auto usual = judgements();
+  build("in place");
+  EXPECT_EQ(judgements(), usual);
+}
+
 /// Only what the judgements say tells that nobody has searched for them.
 TEST_F(ResearchSite, ReadsPastAListOfItsOwnChoice) {
   const auto found = [this](const char* query) {
@@ -377,7 +388,7 @@ TEST_F(ResearchSite, ServesARunWhetherItsWindowIsOpenOrNot) {
 }
 
 TEST_F(ResearchSite, ShowsSavedSourcesAgainAndVerifiesTheirJudgements) {
-  for (const auto* design : {"usual", "table"}) {
+  for (const auto* design : {"usual", "table", "in place"}) {
     SCOPED_TRACE(design);
     build(design);
     state.tabs.closeAll();
@@ -407,7 +418,9 @@ TEST_F(ResearchSite, ShowsSavedSourcesAgainAndVerifiesTheirJudgements) {
     sandbox.ask("POST", "/research/sessions/end", Json::object());
     EXPECT_FALSE(window.isInFront);
     EXPECT_EQ(view(source), "shown");
-    EXPECT_TRUE(window.isInFront && isAt(state.tabs.active(), "/Members/NoteView.aspx"));
+    EXPECT_TRUE(window.isInFront);
+    const bool hasPage = design != std::string_view("in place");
+    EXPECT_TRUE(isAt(state.tabs.active(), hasPage ? "/Members/NoteView.aspx" : "/Members/SearchResult.aspx"));
   }
 }
 
