@@ -46,11 +46,12 @@ Task<> DesktopFiles::show(Document document, OfflineAccount account) {
       .title = document.fileName,
       .document = document.bytes,
       .transitFolder = with_.transitFolder,
-      .onSave = [this, preview, document,
-                 account](const TransitFile& file) { savePressed(preview, file, document, account); },
+      .onSave = [this, preview, document, account](
+                    const TransitFile& file,
+                    int entries) { savePressed(preview, file, entries, document, account); },
       .onSaveAttachment =
           [this, preview, account](const TransitFile& file, const std::string& name) {
-            savePressed(preview, file, {.fileName = ShareFilePolicy::fileName(name, "")}, account);
+            savePressed(preview, file, 0, {.fileName = ShareFilePolicy::fileName(name, "")}, account);
           },
       .onInput = [this, preview] { filledIn(preview); },
       .onCrash = [this, preview] { previews_.at(preview).unsaved.reset(); },
@@ -66,7 +67,6 @@ Task<> DesktopFiles::show(Document document, OfflineAccount account) {
 
 void DesktopFiles::filledIn(int preview) {
   auto& shown = previews_.at(preview);
-  ++shown.entries;
   if (!shown.unsaved) shown.unsaved.emplace(shown.window->window(), kUnsaved);
 }
 
@@ -154,17 +154,15 @@ Task<> DesktopFiles::written() const {
 }
 
 /// The window's own button: nobody but the person waits for the answer.
-void DesktopFiles::savePressed(int preview, const TransitFile& file, const Document& document,
+void DesktopFiles::savePressed(int preview, const TransitFile& file, int entries, const Document& document,
                                const OfflineAccount& account) {
   auto& shown = previews_.at(preview);
   if (shown.saving.runs()) return;  // Somebody who clicks twice wants one file.
   const auto window = Ref<GtkWindow>::keep(shown.window->window());
-  // A file that is attached to the document has no type here, and none of the entries.
-  const int entries = document.mimeType.empty() ? 0 : shown.entries;
   shown.saving = spawn([this, &shown, entries, file, document, window, account]() -> Task<> {
     const bool saved = co_await saveFilledIn(file, document, entries > 0, window, account);
     co_await stopIfCancelled();
-    if (saved && shown.entries == entries) shown.unsaved.reset();
+    if (saved && shown.window->entries() == entries) shown.unsaved.reset();
   });
 }
 

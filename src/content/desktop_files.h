@@ -55,9 +55,7 @@ class DesktopFiles {
  private:
   struct Preview {
     std::unique_ptr<PdfWindow> window;
-    /// How often the person has filled in something.
-    int entries = 0;
-    /// Until all of that is in a file of theirs, or given up.
+    /// Until all that the person filled in is in a file of theirs, or given up.
     std::optional<LogoutHold> unsaved;
     Held<> saving, closing;
   };
@@ -66,7 +64,8 @@ class DesktopFiles {
   Task<> show(Document document, OfflineAccount account);
   Task<> askAndWrite(Document document, Ref<GtkWindow> window, OfflineAccount account);
   void filledIn(int preview);
-  void savePressed(int preview, const TransitFile& file, const Document& document,
+  /// The file has the first `entries` of what was filled in.
+  void savePressed(int preview, const TransitFile& file, int entries, const Document& document,
                    const OfflineAccount& account);
   /// Whether it is saved.
   Task<bool> saveFilledIn(TransitFile file, Document document, bool isFilledIn, Ref<GtkWindow> window,

@@ -21,6 +21,12 @@ constexpr auto kSettings = R"(
       const {download} = app;
       app.download = () =>
         app._saveInProgress ? files.downloadData('', 'unwritten.pdf', 'application/pdf') : download.call(app);
+      // What is filled in while a long document is being written is not in it.
+      const {save} = app;
+      app.save = (options) => {
+        if (!app._saveInProgress) dispatchEvent(new Event('velmor-writing'));
+        return save.call(app, options);
+      };
       // The Tab key would lead to the frame around a link first, where the Enter key does nothing.
       app.eventBus.on('annotationlayerrendered', ({source: {div}}) => {
         for (const frame of div.querySelectorAll('.linkAnnotation')) frame.removeAttribute('tabindex');

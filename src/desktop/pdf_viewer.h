@@ -9,7 +9,8 @@ inline constexpr const char* kPdfViewer[] = {"webkit-pdfjs-viewer://*/*", nullpt
 
 /// Makes the library's viewer fit for documents from anywhere, in all views with this manager: their scripts
 /// reach nothing but their own forms, an attached PDF downloads like any other file, and Ctrl+F searches. A
-/// form downloads as an empty file if what was filled in can't be written.
+/// form downloads as an empty file if what was filled in can't be written. The event "velmor-writing" in the
+/// viewer's frame tells when that begins.
 /// Gone are the tools with which a person could write and draw on the pages, because nothing would keep that,
 /// and the one that opens another file in the document's place. The fields of a form stay.
 void preparePdfViewer(WebKitUserContentManager* content);

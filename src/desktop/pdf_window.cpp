@@ -19,7 +19,7 @@ constexpr auto kDocument = "velmor-preview://document/";
 constexpr auto kType = "application/pdf";
 constexpr std::string_view kMadeByViewer = "blob:webkit-pdfjs-viewer:";
 constexpr auto kHiddenWorld = "velmor-preview";
-constexpr auto kInput = "input";
+constexpr auto kChannel = "viewer";
 constexpr int kWidth = 850;
 constexpr int kHeight = 900;
 
@@ -38,16 +38,16 @@ Ref<WebKitWebContext> contextFor(const std::shared_ptr<const Bytes>& document) {
   return context;
 }
 
-/// Tells of each entry in a form.
+/// Tells of each entry in a form, and when the viewer begins to write them.
 constexpr auto kViewerScript = R"(
-  addEventListener("input", ({target}) => {
-    if (target.closest("#viewer")) webkit.messageHandlers.input.postMessage(null);
-  }, true);
+  const tell = (what) => webkit.messageHandlers.viewer.postMessage(what);
+  addEventListener("input", ({target}) => { if (target.closest("#viewer")) tell("entry"); }, true);
+  addEventListener("velmor-writing", () => tell("writing"));
 )";
 
 Ref<WebKitUserContentManager> contentForViewer() {
   auto content = Ref<WebKitUserContentManager>::adopt(webkit_user_content_manager_new());
-  webkit_user_content_manager_register_script_message_handler(content.get(), kInput, kHiddenWorld);
+  webkit_user_content_manager_register_script_message_handler(content.get(), kChannel, kHiddenWorld);
   const Owned<WebKitUserScript, webkit_user_script_unref> script(webkit_user_script_new_for_world(
       kViewerScript, WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES, WEBKIT_USER_SCRIPT_INJECT_AT_DOCUMENT_START,
       kHiddenWorld, kPdfViewer, nullptr));
@@ -123,8 +123,8 @@ void PdfWindow::connectSignals() {
                                                             return TRUE;
                                                           });
   signals_.on<void(WebKitUserContentManager*, JSCValue*)>(
-      content_.get(), (std::string("script-message-received::") + kInput).c_str(),
-      [this](auto&&...) { setup_.onInput(); });
+      content_.get(), (std::string("script-message-received::") + kChannel).c_str(),
+      [this](auto*, JSCValue* what) { heard(GText(jsc_value_to_string(what)).get()); });
   signals_.on<void(View*, WebKitWebProcessTerminationReason)>(view_.get(), "web-process-terminated",
                                                               [this](auto&&...) { setup_.onCrash(); });
   signals_.on<void(WebKitNetworkSession*, WebKitDownload*)>(session_.get(), "download-started",
@@ -133,6 +133,15 @@ void PdfWindow::connectSignals() {
     setup_.onClose();
     return TRUE;
   });
+}
+
+void PdfWindow::heard(std::string_view what) {
+  if (what == "writing") {
+    written_ = entries_;
+  } else {
+    ++entries_;
+    setup_.onInput();
+  }
 }
 
 gboolean PdfWindow::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) {
@@ -172,10 +181,11 @@ void PdfWindow::download(WebKitDownload* download) {
         webkit_download_set_destination(begun, file.path().c_str());
         return TRUE;
       });
-  signals_.on<void(WebKitDownload*)>(download, "finished", [this, file, attachment](auto*) {
-    download_ = {};
-    *attachment ? setup_.onSaveAttachment(file, **attachment) : setup_.onSave(file);
-  });
+  signals_.on<void(WebKitDownload*)>(
+      download, "finished", [this, file, attachment, entries = written_](auto*) {
+        download_ = {};
+        *attachment ? setup_.onSaveAttachment(file, **attachment) : setup_.onSave(file, entries);
+      });
 }
 
 }  // namespace velmor

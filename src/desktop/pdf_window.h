@@ -6,6 +6,7 @@
 #include <functional>
 #include <memory>
 #include <string>
+#include <string_view>
 
 #include "core/bytes.h"
 #include "platform/gobject.h"
@@ -21,9 +22,9 @@ class PdfWindow {
     std::string title;
     std::shared_ptr<const Bytes> document;
     std::filesystem::path transitFolder;
-    /// The person wants to keep the document, which this file has with all that they wrote into it. It is
-    /// missing if the viewer could not write it, and empty if the document can't take that.
-    std::function<void(const TransitFile&)> onSave;
+    /// The person wants to keep the document, which this file has with the first `entries` of what they filled
+    /// in. It is missing if the viewer could not write it, and empty if the document can't take that.
+    std::function<void(const TransitFile&, int entries)> onSave;
     /// The same for a file of that name which is attached to the document.
     std::function<void(const TransitFile&, const std::string& name)> onSaveAttachment;
     /// The person fills in a form in the document.
@@ -43,11 +44,15 @@ class PdfWindow {
   /// Takes it from the screen, with its print dialog, while something of it is still being printed.
   void hide() const;
 
+  /// How often the person has filled in something.
+  int entries() const { return entries_; }
+
   GtkWindow* window() const { return GTK_WINDOW(window_.get()); }
   WebKitWebView* view() const { return view_.get(); }
 
  private:
   void connectSignals();
+  void heard(std::string_view what);
   gboolean decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type);
   void download(WebKitDownload* download);
 
@@ -57,6 +62,9 @@ class PdfWindow {
   Ref<WebKitWebView> view_;
   Ref<GtkWidget> window_;
   Ref<WebKitDownload> download_;
+  int entries_ = 0;
+  /// How many of them there were when the viewer last began to write them.
+  int written_ = 0;
   /// Whose menu the person opened last, until they follow one.
   std::string linkInMenu_;
   Connections signals_;

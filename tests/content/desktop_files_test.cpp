@@ -7,6 +7,7 @@
 #include "core/build_settings.h"
 #include "core/desktop_failure.h"
 #include "desktop/bring_to_front.h"
+#include "support/in_page.h"
 #include "support/pdf.h"
 #include "support/pdf_viewer.h"
 #include "support/played_session_manager.h"
@@ -158,6 +159,19 @@ TEST_F(SavedDocuments, KeepWhatWasFilledInWhenOnlyAnAttachmentIsSaved) {
   EXPECT_EQ(saveAs(form, "annex.pdf"), "annex");
   await(Clock::system().sleep(std::chrono::milliseconds(200)));
   EXPECT_TRUE(files.hasUnsaved());
+}
+
+TEST_F(SavedDocuments, KeepWhatWasFilledInWhileTheyWereBeingWritten) {
+  const auto form = fillIn();
+  GtkWidget* view = GTK_WIDGET(viewIn(form.window().get()).get());
+  inPage(view, R"(
+    for (const part of ["#download, #downloadButton", ".annotationLayer input"]) frames[0].postMessage(part, "*");)");
+  saveAs(form, "early.pdf");
+  await(Clock::system().sleep(std::chrono::milliseconds(200)));
+  EXPECT_TRUE(files.hasUnsaved());
+  PdfViewer(WEBKIT_WEB_VIEW(view)).pressSave();
+  saveAs(form, "whole.pdf");
+  runUntil([&] { return !files.hasUnsaved(); });
 }
 
 TEST_F(SavedDocuments, AreSavedAsTheyWereOnlyIfNothingWasFilledIn) {

@@ -28,7 +28,7 @@ class Pdf : public testing::Test {
         .title = "Judgment.pdf",
         .document = std::move(bytes),
         .transitFolder = folder.path(),
-        .onSave = [this](const TransitFile& file) { saved = readFile(file.path(), 1 << 20); },
+        .onSave = [this](const TransitFile& file, auto&&...) { saved = readFile(file.path(), 1 << 20); },
         .onSaveAttachment = [](auto&&...) {},
         .onInput = [] {},
         .onCrash = [] {},
