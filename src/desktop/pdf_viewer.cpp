@@ -45,6 +45,12 @@ constexpr auto kSettings = R"(
   addEventListener('keydown', () => { PDFViewerApplication.supportsIntegratedFind = false; }, true);
 )";
 
+bool showsPdf(WebKitWebView* view) {
+  auto* page = webkit_web_view_get_main_resource(view);
+  auto* response = page ? webkit_web_resource_get_response(page) : nullptr;
+  return response && g_strcmp0(webkit_uri_response_get_mime_type(response), "application/pdf") == 0;
+}
+
 }  // namespace
 
 void preparePdfViewer(WebKitUserContentManager* content) {
@@ -60,6 +66,18 @@ void preparePdfViewer(WebKitUserContentManager* content) {
       webkit_user_script_new(kSettings, WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES,
                              WEBKIT_USER_SCRIPT_INJECT_AT_DOCUMENT_START, kPdfViewer, nullptr));
   webkit_user_content_manager_add_script(content, script.get());
+}
+
+void leaveOutReloadOfPdfs(WebKitWebView* view) {
+  connect<gboolean(WebKitWebView*, WebKitContextMenu*, WebKitHitTestResult*)>(
+      view, "context-menu", [](WebKitWebView* shown, WebKitContextMenu* menu, auto*) -> gboolean {
+        for (guint at = showsPdf(shown) ? webkit_context_menu_get_n_items(menu) : 0; at-- > 0;) {
+          auto* item = webkit_context_menu_get_item_at_position(menu, at);
+          const auto action = webkit_context_menu_item_get_stock_action(item);
+          if (action == WEBKIT_CONTEXT_MENU_ACTION_RELOAD) webkit_context_menu_remove(menu, item);
+        }
+        return FALSE;
+      });
 }
 
 }  // namespace velmor

@@ -15,4 +15,7 @@ inline constexpr const char* kPdfViewer[] = {"webkit-pdfjs-viewer://*/*", nullpt
 /// and the one that opens another file in the document's place. The fields of a form stay.
 void preparePdfViewer(WebKitUserContentManager* content);
 
+/// From the menu, because the viewer is a frame, and would come back without the document.
+void leaveOutReloadOfPdfs(WebKitWebView* view);
+
 }  // namespace velmor

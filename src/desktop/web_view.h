@@ -37,6 +37,7 @@ Ref<WebKitWebView> makeWebView(Properties... properties) {
         own, "move-focus", [](auto* text, auto) { g_signal_stop_emission_by_name(text, "move-focus"); });
   }
   preparePdfViewer(webkit_web_view_get_user_content_manager(view.get()));
+  leaveOutReloadOfPdfs(view.get());
   leadOutOnce(GTK_WIDGET(view.get()));
   keepFromPopoverPresses(GTK_WIDGET(view.get()));
   printOnlyForThePerson(view.get());

@@ -71,6 +71,18 @@ TEST_F(Pdf, RunsNoScript) {
   EXPECT_FALSE(PdfViewer(window->view()).isTakenOver());
 }
 
+TEST_F(Pdf, OffersNoReloadThatWouldEmptyIt) {
+  open(pdfSaying("Hello"));
+  PdfViewer(window->view()).click("canvas");
+  const auto menu = Ref<WebKitContextMenu>::adopt(webkit_context_menu_new());
+  webkit_context_menu_append(
+      menu.get(), webkit_context_menu_item_new_from_stock_action(WEBKIT_CONTEXT_MENU_ACTION_RELOAD));
+  const auto place = Ref<GObject>::adopt(G_OBJECT(g_object_new(WEBKIT_TYPE_HIT_TEST_RESULT, nullptr)));
+  gboolean isTaken = FALSE;
+  g_signal_emit_by_name(window->view(), "context-menu", menu.get(), place.get(), &isTaken);
+  EXPECT_EQ(webkit_context_menu_get_n_items(menu.get()), 0U);
+}
+
 TEST_F(Pdf, CanBeSearched) {
   open(pdfSaying("Hello"));
   PdfViewer(window->view()).pressFind();
