@@ -26,6 +26,9 @@ const Question kCloseUnsaved{
     .text = "What you filled in is not saved yet. It is lost when you close the document.",
     .consent = "Close without saving"};
 constexpr auto kUnsaved = "What you filled in is not saved yet.";
+constexpr auto kReopened = "The document had to be opened again";
+constexpr auto kUnshowable = "The document can't be shown any longer";
+constexpr auto kLost = "What you filled in and did not save is lost.";
 constexpr auto kUnwritable =
     "What you filled in can't be saved in this document. Open it again, save it, and fill it in with another "
     "program.";
@@ -54,7 +57,7 @@ Task<> DesktopFiles::show(Document document, OfflineAccount account) {
             savePressed(preview, file, 0, {.fileName = ShareFilePolicy::fileName(name, "")}, account);
           },
       .onInput = [this, preview] { filledIn(preview); },
-      .onCrash = [this, preview] { previews_.at(preview).unsaved.reset(); },
+      .onCrash = [this, preview](bool comesBack) { viewerCrashed(preview, comesBack); },
       .onLink =
           [this, preview, account](const std::string& url) {
             followLink(url, previews_.at(preview).window->window(), account);
@@ -68,6 +71,14 @@ Task<> DesktopFiles::show(Document document, OfflineAccount account) {
 void DesktopFiles::filledIn(int preview) {
   auto& shown = previews_.at(preview);
   if (!shown.unsaved) shown.unsaved.emplace(shown.window->window(), kUnsaved);
+}
+
+void DesktopFiles::viewerCrashed(int preview, bool comesBack) {
+  auto& shown = previews_.at(preview);
+  const bool isLost = shown.unsaved.has_value();
+  shown.unsaved.reset();
+  if (comesBack && !isLost) return;
+  showNotice(shown.window->window(), comesBack ? kReopened : kUnshowable, isLost ? kLost : "");
 }
 
 void DesktopFiles::close(int preview) {

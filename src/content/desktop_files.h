@@ -64,6 +64,7 @@ class DesktopFiles {
   Task<> show(Document document, OfflineAccount account);
   Task<> askAndWrite(Document document, Ref<GtkWindow> window, OfflineAccount account);
   void filledIn(int preview);
+  void viewerCrashed(int preview, bool comesBack);
   /// The file has the first `entries` of what was filled in.
   void savePressed(int preview, const TransitFile& file, int entries, const Document& document,
                    const OfflineAccount& account);

@@ -20,6 +20,8 @@ constexpr auto kType = "application/pdf";
 constexpr std::string_view kMadeByViewer = "blob:webkit-pdfjs-viewer:";
 constexpr auto kHiddenWorld = "velmor-preview";
 constexpr auto kChannel = "viewer";
+// A document that ends the viewer again so soon would do so every time.
+constexpr std::chrono::minutes kBetweenRevivals{1};
 constexpr int kWidth = 850;
 constexpr int kHeight = 900;
 
@@ -126,7 +128,7 @@ void PdfWindow::connectSignals() {
       content_.get(), (std::string("script-message-received::") + kChannel).c_str(),
       [this](auto*, JSCValue* what) { heard(GText(jsc_value_to_string(what)).get()); });
   signals_.on<void(View*, WebKitWebProcessTerminationReason)>(view_.get(), "web-process-terminated",
-                                                              [this](auto&&...) { setup_.onCrash(); });
+                                                              [this](auto&&...) { viewerDied(); });
   signals_.on<void(WebKitNetworkSession*, WebKitDownload*)>(session_.get(), "download-started",
                                                             [this](auto*, auto* begun) { download(begun); });
   signals_.on<gboolean(GtkWindow*)>(window_.get(), "close-request", [this](auto*) {
@@ -142,6 +144,14 @@ void PdfWindow::heard(std::string_view what) {
     ++entries_;
     setup_.onInput();
   }
+}
+
+void PdfWindow::viewerDied() {
+  const auto now = Clock::system().now();
+  const auto last = std::exchange(lastDeath_, now);
+  const bool comesBack = !last || now - *last >= kBetweenRevivals;
+  if (comesBack) webkit_web_view_load_uri(view_.get(), kDocument);
+  setup_.onCrash(comesBack);
 }
 
 gboolean PdfWindow::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) {

@@ -5,10 +5,12 @@
 #include <filesystem>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 
 #include "core/bytes.h"
+#include "core/clock.h"
 #include "platform/gobject.h"
 #include "platform/transit_file.h"
 
@@ -22,15 +24,16 @@ class PdfWindow {
     std::string title;
     std::shared_ptr<const Bytes> document;
     std::filesystem::path transitFolder;
-    /// The person wants to keep the document, which this file has with the first `entries` of what they filled
-    /// in. It is missing if the viewer could not write it, and empty if the document can't take that.
+    /// The person wants to keep the document, which this file has with the first `entries` of what they
+    /// filled in. It is missing if the viewer could not write it, and empty if the document can't take that.
     std::function<void(const TransitFile&, int entries)> onSave;
     /// The same for a file of that name which is attached to the document.
     std::function<void(const TransitFile&, const std::string& name)> onSaveAttachment;
     /// The person fills in a form in the document.
     std::function<void()> onInput;
-    /// The viewer has crashed, and all that was filled in is lost.
-    std::function<void()> onCrash;
+    /// The viewer has crashed, and all that was filled in is lost. It shows the document again unless it
+    /// crashes too often.
+    std::function<void(bool comesBack)> onCrash;
     /// The person followed a link.
     std::function<void(const std::string& url)> onLink;
     /// The person wants it gone; it stays until this object goes away.
@@ -53,6 +56,7 @@ class PdfWindow {
  private:
   void connectSignals();
   void heard(std::string_view what);
+  void viewerDied();
   gboolean decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type);
   void download(WebKitDownload* download);
 
@@ -65,6 +69,7 @@ class PdfWindow {
   int entries_ = 0;
   /// How many of them there were when the viewer last began to write them.
   int written_ = 0;
+  std::optional<Clock::Instant> lastDeath_;
   /// Whose menu the person opened last, until they follow one.
   std::string linkInMenu_;
   Connections signals_;

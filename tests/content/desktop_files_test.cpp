@@ -174,6 +174,22 @@ TEST_F(SavedDocuments, KeepWhatWasFilledInWhileTheyWereBeingWritten) {
   runUntil([&] { return !files.hasUnsaved(); });
 }
 
+TEST_F(SavedDocuments, ComeBackOnceWhenTheirViewerCrashes) {
+  const auto form = fillIn();
+  const auto view = viewIn(form.window().get());
+  const auto crash = [&] {
+    webkit_web_view_terminate_web_process(view.get());
+    runUntil([&] { return form.sheet() != nullptr; });
+    const std::string notice = adw_message_dialog_get_heading(ADW_MESSAGE_DIALOG(form.sheet()));
+    answer(form, "close");
+    return notice;
+  };
+  EXPECT_EQ(crash(), "The document had to be opened again");
+  EXPECT_FALSE(files.hasUnsaved());
+  PdfViewer(view.get()).click(".annotationLayer input");
+  EXPECT_EQ(crash(), "The document can't be shown any longer");
+}
+
 TEST_F(SavedDocuments, AreSavedAsTheyWereOnlyIfNothingWasFilledIn) {
   // Its second page is missing, and its script ticks the box before the person does anything.
   const auto damaged = pdfSaying(

@@ -31,7 +31,7 @@ class Pdf : public testing::Test {
         .onSave = [this](const TransitFile& file, auto&&...) { saved = readFile(file.path(), 1 << 20); },
         .onSaveAttachment = [](auto&&...) {},
         .onInput = [] {},
-        .onCrash = [] {},
+        .onCrash = [](auto&&...) {},
         .onLink = [this](const std::string& url) { links.push_back(url); },
         .onClose = [this] { post([this] { window.reset(); }); }});
   }
