@@ -40,11 +40,13 @@ Ref<WebKitWebContext> contextFor(const std::shared_ptr<const Bytes>& document) {
   return context;
 }
 
-/// Tells of each entry in a form, and when the viewer begins to write them.
+/// Tells of each entry in a form, and when the viewer begins to write them or to draw pages for the printer.
 constexpr auto kViewerScript = R"(
   const tell = (what) => webkit.messageHandlers.viewer.postMessage(what);
   addEventListener("input", ({target}) => { if (target.closest("#viewer")) tell("entry"); }, true);
   addEventListener("velmor-writing", () => tell("writing"));
+  // Another one follows when they are ready.
+  addEventListener("beforeprint", ({detail}) => { if (detail === "custom") tell("printing"); });
 )";
 
 Ref<WebKitUserContentManager> contentForViewer() {
@@ -140,6 +142,8 @@ void PdfWindow::connectSignals() {
 void PdfWindow::heard(std::string_view what) {
   if (what == "writing") {
     written_ = entries_;
+  } else if (what == "printing") {
+    awaitPrint(view_.get());
   } else {
     ++entries_;
     setup_.onInput();

@@ -24,6 +24,7 @@ struct Printing {
   Completion<> end;  // of them all
   int inARow = 0;
   gint64 latest = 0;
+  bool isAwaited = false;  // By somebody who was there when its pages began to be drawn.
 
   bool isTooMuch() {
     const auto now = g_get_monotonic_time();
@@ -33,10 +34,16 @@ struct Printing {
   }
 };
 
+/// None while it is not shown.
+GtkWindow* windowOf(WebKitWebView* view) {
+  auto* root = gtk_widget_get_root(GTK_WIDGET(view));
+  return GTK_IS_WINDOW(root) && gtk_widget_get_visible(GTK_WIDGET(root)) ? GTK_WINDOW(root) : nullptr;
+}
+
 /// None while the person is elsewhere.
 GtkWindow* windowInUse(WebKitWebView* view) {
-  auto* root = gtk_widget_get_root(GTK_WIDGET(view));
-  return GTK_IS_WINDOW(root) && isInUse(GTK_WINDOW(root)) ? GTK_WINDOW(root) : nullptr;
+  auto* window = windowOf(view);
+  return window && isInUse(window) ? window : nullptr;
 }
 
 using SharedPrinting = std::shared_ptr<Printing>;
@@ -92,13 +99,16 @@ void printOnlyForThePerson(WebKitWebView* view) {
   startAnewWithEachPress(view);
   connect<gboolean(WebKitWebView*, WebKitPrintOperation*)>(
       view, "print", [printing = printingOf(view)](auto* printed, auto* operation) -> gboolean {
-        auto* window = windowInUse(printed);
+        const bool isAwaited = std::exchange(printing->isAwaited, false);
+        auto* window = isAwaited ? windowOf(printed) : windowInUse(printed);
         if (printing->isTooMuch() || !window) return TRUE;
         follow(operation, printing);
         tellFailure(operation, window);
         return FALSE;
       });
 }
+
+void awaitPrint(WebKitWebView* view) { printingOf(view)->isAwaited = windowInUse(view) != nullptr; }
 
 bool isPrinting(WebKitWebView* view) { return !printingOf(view)->end.settled(); }
 

@@ -11,6 +11,10 @@ namespace velmor {
 /// print dialog by itself.
 void printOnlyForThePerson(WebKitWebView* view);
 
+/// The page begins to prepare what it will print. Whoever uses its window now gets the dialog even if they
+/// are elsewhere by then.
+void awaitPrint(WebKitWebView* view);
+
 /// Whether a page of the view's session has its print dialog open.
 bool isPrinting(WebKitWebView* view);
 

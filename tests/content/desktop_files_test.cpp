@@ -7,6 +7,7 @@
 #include "core/build_settings.h"
 #include "core/desktop_failure.h"
 #include "desktop/bring_to_front.h"
+#include "desktop/printing.h"
 #include "support/in_page.h"
 #include "support/pdf.h"
 #include "support/pdf_viewer.h"
@@ -239,6 +240,19 @@ TEST_F(PrintedDocuments, KeepNobodyFromQuitting) {
   EXPECT_EQ(others(), 1U) << "What is printed comes from there.";
   operation = {};
   runUntil([] { return others() == 0; });
+}
+
+TEST_F(PrintedDocuments, AreStillAwaitedByWhoGoesElsewhere) {
+  const auto viewer = preview(pdfSaying("Hello"));
+  const SheetOver document(shown());
+  runUntil([&] { return isInUse(document.window().get()); });
+  viewer.click("canvas");  // Without a page, the buttons do nothing.
+  viewer.click("#print, #printButton");
+  gtk_window_present(window.get());
+  await(spawn([&]() -> Task<> {
+    while (!document.sheet()) co_await Clock::system().sleep(std::chrono::milliseconds(10));
+    closePrintDialogs();
+  }));
 }
 
 TEST_F(UnsavedDocuments, HoldBackTheLogoutUntilNoneIsLeft) {
