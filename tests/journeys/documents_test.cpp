@@ -79,6 +79,9 @@ TEST_F(DocumentsOfACase, AreSavedByteForByte) {
   EXPECT_EQ(saveAs("rendered.docx"), lease("docx"));
   click("Save draft…");
   EXPECT_EQ(saveAs("draft.md"), "# Draft\n\nTo the court:\n");
+  inPage(page(), "document.querySelector('[aria-label=Draft]').value = 'x'.repeat(800000)");
+  click("Save draft…");
+  EXPECT_EQ(saveAs("long.md").size(), 800'000U);
 }
 
 TEST_F(DocumentsOfACase, AreSavedWholeOnASlowDiskThoughThePersonQuits) {

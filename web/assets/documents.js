@@ -1,6 +1,6 @@
 import { actions, element, scrolling } from "/assets/dom.js";
 import { drafted } from "/assets/drafts.js";
-import { call, listen } from "/assets/native.js";
+import { call, encoded, listen } from "/assets/native.js";
 
 const note = element("p", {}, "Looking up the documents of your cases…");
 note.setAttribute("role", "status");
@@ -46,10 +46,9 @@ function entry(resource) {
 function draft() {
   const text = drafted(element("textarea", { rows: 6, value: "# Draft\n\nTo the court:\n", ariaLabel: "Draft" }));
   const saveDraft = async () => {
-    const bytes = new TextEncoder().encode(text.value);
     const { principal } = await call("VelmorAuth", "getLocalSession");
     await save({
-      dataBase64: btoa(String.fromCharCode(...bytes)),
+      dataBase64: encoded(text.value),
       mimeType: "text/markdown",
       ownerId: principal.userId,
       fileName: "Draft",

@@ -21,5 +21,9 @@ export async function call(plugin, method, options = {}) {
   return answer;
 }
 
+/** A text as the program takes files. */
+export const encoded = (text) =>
+  btoa(Array.from(new TextEncoder().encode(text), (byte) => String.fromCharCode(byte)).join(""));
+
 export const listen = (plugin, event, listener) =>
   window.__velmorDesktop.addListener(plugin, event, listener);

@@ -1,9 +1,7 @@
 // What the program keeps sealed on this device for this account, by addresses of the service, while there is room.
 
-import { call } from "/assets/native.js";
+import { call, encoded } from "/assets/native.js";
 
-const encoded = (text) =>
-  btoa(Array.from(new TextEncoder().encode(text), (byte) => String.fromCharCode(byte)).join(""));
 const decoded = (base64) =>
   new TextDecoder().decode(Uint8Array.from(atob(base64), (character) => character.charCodeAt(0)));
 
