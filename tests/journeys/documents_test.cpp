@@ -94,6 +94,19 @@ TEST_F(DocumentsOfACase, AreSavedWholeOnASlowDiskThoughThePersonQuits) {
   EXPECT_EQ(textOf(readFile(folder.path() / "lease.pdf", 1 << 20)), lease("pdf"));
 }
 
+TEST_F(DocumentsOfACase, TellWhereThePersonIsWhyTheyAreNotSaved) {
+  inPage(page(), R"(
+    document.querySelector("[aria-label=Draft]").rows = 100;
+    scrollTo(0, document.body.scrollHeight);)");
+  next({{"bytes", 9}, {"headers", {{"Content-Type", "text/html"}}}});
+  click("Save as PDF…");
+  reads("The content type is not permitted.");
+  const auto isInSight = inPage(page(), R"(
+    const { top, bottom } = document.querySelector('main [role=status]:not(:empty)').getBoundingClientRect();
+    return String(scrollY > 0 && top >= 0 && bottom <= innerHeight);)");
+  EXPECT_EQ(isInSight, "true");
+}
+
 TEST_F(DocumentsOfACase, AreRefusedUnlessTheyAreWholeAndTheirOwners) {
   const auto inlineRefusal = [&](const std::string& text, const std::string& type, const std::string& owner) {
     return given("VelmorFiles", "share",

@@ -2,7 +2,7 @@ import { actions, element, scrolling } from "/assets/dom.js";
 import { drafted } from "/assets/drafts.js";
 import { call, encoded, listen } from "/assets/native.js";
 
-const note = element("p", {}, "Looking up the documents of your cases…");
+const note = element("p", { className: "status" }, "Looking up the documents of your cases…");
 note.setAttribute("role", "status");
 
 const action = actions(note);
