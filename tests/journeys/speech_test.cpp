@@ -220,3 +220,13 @@ TEST_F(Voice, LetsNothingVanishWithoutAWord) {
   sound.end();
   reads("Stopped in paragraph 2 of 3.");
 }
+
+TEST_F(Voice, ReadsAJudgementOfAnyForm) {
+  click("Voice");
+  reads("Read aloud");
+  inPage(page(), R"(
+    document.querySelector("[aria-label='Text to read']").value =
+      "Be it so. ".repeat(2000) + "\n" + "It is so.\n".repeat(5000);)");
+  click("Read aloud");
+  reads("Reading paragraph 1 of ");
+}

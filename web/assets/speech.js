@@ -95,7 +95,24 @@ const example = `The Supreme Court allowed the appeal.
 It held that a period of six months may be waived where the marriage has broken down for good.
 Costs were left to the parties.`;
 
-/** Reads each line as a paragraph of its own. */
+// The program takes no more at once, and none longer.
+const mostParagraphs = 4000;
+const longestParagraph = /.{1,16000}(?!\S)|.{1,16000}/g;
+// Joined up to this length, the paragraphs of the longest text that it reads are fewer.
+const shortParagraph = 600;
+
+/** Each line is a paragraph of its own. Where these are too many, short ones are read together. */
+function paragraphs(text) {
+  const lines = text.split("\n").flatMap((line) => line.match(longestParagraph) ?? []).filter((each) => each.trim());
+  if (lines.length <= mostParagraphs) return lines;
+  const joined = [lines[0]];
+  for (const line of lines.slice(1)) {
+    const fits = joined.at(-1).length + line.length < shortParagraph;
+    joined.push(fits ? `${joined.pop()}\n${line}` : line);
+  }
+  return joined;
+}
+
 function readout(voices, running) {
   const voice = choice("Voice", [{ id: "", name: "Best for the language" }, ...voices]);
   const text = drafted(element("textarea", { rows: 6, value: example, ariaLabel: "Text to read" }));
@@ -108,7 +125,7 @@ function readout(voices, running) {
   const read = button("Read aloud", attempt(line, async () => {
     latest = "speak";
     playbackId = `readout-${Date.now()}`;
-    segments = text.value.split("\n").filter((each) => each.trim())
+    segments = paragraphs(text.value)
       .map((each, index) => ({ id: `line-${index}`, kind: "paragraph", text: each, pauseMs: 400 }));
     await speech("speak", { playbackId, segments, voiceId: voice.list.value });
   }));
