@@ -17,6 +17,7 @@
 #include "core/native_link_policy.h"
 #include "core/url.h"
 #include "desktop/bring_to_front.h"
+#include "desktop/closed_windows.h"
 #include "desktop/keys_in_order.h"
 #include "desktop/printing.h"
 #include "desktop/visible_focus.h"
@@ -123,6 +124,7 @@ void DesktopApp::runProcess(int count, char** arguments) {
   // Otherwise a second launch would not pass on the desktop's leave to bring the window to the front.
   gtk_init();
   keepKeysInOrder();
+  freeClosedWindows();
   OfflineKeychain::connectAhead();
   webObstacle_ = std::async(std::launch::async, &webObstacle);
   const int code = run(count, arguments);
