@@ -35,8 +35,7 @@
 
 namespace velmor {
 
-/// Everything that lives as long as the program, built in the order of the rooms. Needs the display, and the
-/// data folder for itself alone.
+/// Everything that lives as long as the program. Needs the display, and the data folder for itself alone.
 struct Services {
   Services(const Surroundings& surroundings, Preferences stored, PageHost& host,
            DesktopSettingsController::MainWindow window);
