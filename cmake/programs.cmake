@@ -21,5 +21,9 @@ install(CODE [[
   configure_file(${entry} $ENV{DESTDIR}${CMAKE_INSTALL_PREFIX}/share/applications/law.velmor.desktop.desktop @ONLY)
   # Desktops look up the program for an address in a list, which packages bring up to date by themselves.
   if(NOT DEFINED ENV{DESTDIR})
-    execute_process(COMMAND update-desktop-database ${CMAKE_INSTALL_PREFIX}/share/applications)
+    execute_process(COMMAND update-desktop-database ${CMAKE_INSTALL_PREFIX}/share/applications RESULT_VARIABLE failure)
+    if(failure)
+      message(WARNING "Desktops will hand no links to the program, and nobody comes back from signing in with Google. "
+        "Install desktop-file-utils, then install again.")
+    endif()
   endif()]])
