@@ -36,12 +36,12 @@ foreach(name IN LISTS names)
 endforeach()
 velmor_resource(${VELMOR_CONFIGURATION} MobileConfiguration.json)
 
-file(GLOB_RECURSE pages CONFIGURE_DEPENDS web/*)
+file(GLOB_RECURSE pages CONFIGURE_DEPENDS web/* ${VELMOR_WEB_APPLICATION}/*)
 # Changes with the list, so that a page taken away leaves the build as well.
 file(CONFIGURE OUTPUT ${PROJECT_BINARY_DIR}/web-pages.txt CONTENT "${pages}")
 add_custom_command(OUTPUT ${built}/Web/velmor-files.json DEPENDS ${pages} ${PROJECT_BINARY_DIR}/web-pages.txt
     ${VELMOR_CONFIGURATION}
-  COMMAND /usr/bin/python3 ${PROJECT_SOURCE_DIR}/web/pack.py ${PROJECT_SOURCE_DIR}/web ${built}/Web
+  COMMAND /usr/bin/python3 ${PROJECT_SOURCE_DIR}/web/pack.py ${VELMOR_WEB_APPLICATION} ${built}/Web
     ${VELMOR_CONFIGURATION}
   COMMENT "Packing the web build" VERBATIM)
 

@@ -18,6 +18,9 @@ set(VELMOR_IDENTITY_ENDPOINT "cognito-idp.{region}.identity.test" CACHE STRING
   "Host of the identity provider's user pools; {region} stands for the pool's region")
 set(VELMOR_IDENTITY_POOL_ENDPOINT "cognito-identity.{region}.identity.test" CACHE STRING
   "Host of its identity pools, in the same form")
+# It holds index.html and all that this loads, by addresses that begin at the folder, such as /assets/app.js. Packing adds
+# /assets/service.js, which names the service's address, and the script for the research site.
+set(VELMOR_WEB_APPLICATION ${PROJECT_SOURCE_DIR}/web CACHE PATH "Folder of the web application that ships inside")
 set(VELMOR_BUILD_NUMBER "1" CACHE STRING "Number of this build, growing with every release")
 
 configure_file(cmake/build_settings.h.in ${PROJECT_BINARY_DIR}/settings/core/build_settings.h @ONLY)

@@ -1,7 +1,8 @@
 #!/usr/bin/env python3
-"""pack.py SOURCE TARGET [CONFIGURATION]: copies a web build, joins the modules of its script for the research site, tells
-it the service's address from the program's configuration, and writes the two records that the program checks before it
-serves the build: what the build needs of the program, then the digest of every file."""
+"""pack.py SOURCE TARGET [CONFIGURATION]: makes a web build of a web application. It gets the program's script for the
+research site, joined from its modules, unless it brings its own, and the service's address from the program's
+configuration. Then come the two records that the program checks before it serves the build: what the build needs of the
+program, then the digest of every file."""
 
 import hashlib
 import json
@@ -11,6 +12,7 @@ import subprocess
 import sys
 
 ADAPTER = "native-automation/scc-adapter.js"
+SCRIPTS = pathlib.Path(__file__).parent / "native-automation"
 CONFIGURATION = pathlib.Path(__file__).parents[1] / "resources" / "MobileConfiguration.json"
 
 
@@ -40,7 +42,10 @@ def write(path, record):
 
 def pack(source, target, configuration=CONFIGURATION):
     shutil.rmtree(target, ignore_errors=True)
-    shutil.copytree(source, target, ignore=shutil.ignore_patterns("pack.py", "__pycache__", ".*"))
+    # The program serves no maps of sources.
+    shutil.copytree(source, target, ignore=shutil.ignore_patterns("pack.py", "__pycache__", ".*", "*.map"))
+    if not (target / ADAPTER).exists():
+        shutil.copytree(SCRIPTS, target / SCRIPTS.name)
     join(target / ADAPTER)
     origin = json.loads(pathlib.Path(configuration).read_text(encoding="utf-8"))["apiOrigin"].removesuffix("/")
     (target / "assets").mkdir(exist_ok=True)
