@@ -99,7 +99,9 @@ Task<SCCSessionState> SCCSignIn::stateOfSite(SCCHolder holder) {
   auto state = co_await stateOfPage(holder);
   if (!isPuzzling(state)) co_return state;
 
-  with_.state.tabs.active()->load(scc_pages::addressOf(scc_pages::kSearch));
+  const auto shown = with_.state.tabs.active();
+  if (!shown) throw SCCSiteAway();  // The site has closed its last window.
+  shown->load(scc_pages::addressOf(scc_pages::kSearch));
   co_await awaitPage(holder);
   const auto end = with_.clock.now() + kLongestPuzzle;
   do {

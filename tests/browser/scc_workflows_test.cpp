@@ -233,6 +233,14 @@ TEST_F(Workflows, EndARunAtOnceWhereverItIsCancelled) {
   }
 }
 
+TEST_F(Workflows, OutliveASiteThatClosesItsLastTab) {
+  tab->answer = [this](auto) -> Task<Json> {
+    state.tabs.closeAll();
+    co_return Json::object();
+  };
+  EXPECT_EQ(await(signIn()), SCCSiteAway().text());
+}
+
 TEST_F(Workflows, TakeRemarksOfThePageSeriouslyOnlyInRuns) {
   state.hold("run", SCCBrowserState::Kind::run);
   replies["SCC_RUN_KEYWORD_SEARCH"] = {{"warnings", {"b", "a"}}};
