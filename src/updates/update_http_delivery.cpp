@@ -22,7 +22,8 @@ namespace {
 using Kind = UpdateFailure::Kind;
 
 constexpr std::int64_t kGrantVersion = 2;
-constexpr auto kFurthestExpiry = 305s;
+/// Grants last for five minutes at most, and this computer's clock may be as slow as for a catalog.
+constexpr auto kFurthestExpiry = 600s;
 /// A download in ever smaller pieces would never end, and hold up every later check.
 constexpr std::int64_t kMostRanges = 4'096;
 constexpr std::size_t kLongestAddress = 8'192, kMostItems = 16, kMostEvents = 20;

@@ -146,6 +146,12 @@ TEST_F(Delivery, TakesBackAPageThatNeverConfirms) {
   prove("mended");
 }
 
+TEST_F(Delivery, ComesAlsoWhereTheClockIsSlow) {
+  const auto next = release("next");
+  clock.setWrong(-4min);
+  EXPECT_EQ(process->check().value("stagedRelease", ""), next);
+}
+
 TEST_F(Delivery, StartsOnlyWhatTheServiceStillOffers) {
   const auto good = prove("good");
   release("taken back");
