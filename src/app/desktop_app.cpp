@@ -318,7 +318,10 @@ bool DesktopApp::open(const std::string& address) {
   // The end of a sign-in in the browser belongs to the sign-in alone.
   if (services_->signInBrowser.deliver(address)) return true;
   const auto url = Url::parse(address);
-  return url && services_->runtime.open(*url, url->scheme() == "https" ? "universalLink" : "appLink");
+  const bool accepted =
+      url && services_->runtime.open(*url, url->scheme() == "https" ? "universalLink" : "appLink");
+  if (accepted) root_->returnToPage();
+  return accepted;
 }
 
 void DesktopApp::noteActivity() {

@@ -216,6 +216,10 @@ void DesktopRootController::navigate(bool back) {
   if (page_) page_->navigate(back);
 }
 
+void DesktopRootController::returnToPage() {
+  if (servesCurrentAccount()) page_->ask([] {});
+}
+
 void DesktopRootController::showComputerUseTasks() {
   if (!servesCurrentAccount()) return;
   bringToFront(with_.host.window().get());

@@ -64,6 +64,8 @@ class DesktopRootController : public std::enable_shared_from_this<DesktopRootCon
   bool servesCurrentAccount() const;
   bool canNavigate(bool back) const { return page_ && page_->canNavigate(back); }
   void navigate(bool back);
+  /// For a link that waits: has the page come back if it has given way to a document.
+  void returnToPage();
   /// Opens a page of the application, or the account window; others than those a menu offers are ignored.
   void open(const std::string& path);
   /// Has the page show the research runs.

@@ -70,6 +70,15 @@ TEST_F(DocumentsOfACase, AreReadInThePageAndSeenInAWindow) {
   sees("Lease of the Corner House.pdf");
 }
 
+TEST_F(DocumentsOfACase, MakeWayForALink) {
+  const Json opened = parseJson(given("VelmorArtifacts", "resolve", to(links()["document"])));
+  auto* view = WEBKIT_WEB_VIEW(page());
+  inPage(GTK_WIDGET(view), "location.href = " + opened.at("url").dump());
+  runUntil([&] { return !services().runtime.isReady() && !webkit_web_view_is_loading(view); });
+  start("velmorlaw://library/mail");
+  reads("/library/mail");
+}
+
 TEST_F(DocumentsOfACase, AreSavedByteForByte) {
   click("Save…");
   EXPECT_EQ(saveAs("stored.pdf"), lease("pdf"));
