@@ -365,6 +365,7 @@ void DesktopApp::endWork() {
   services_->browser.reset();
   lifecycle_.reset();
   services_->speech.service.reset();
+  spawnLasting([&updates = services_->updates]() -> Task<> { co_await updates.quit(); });
   cancelSessionWork();
   spawn([this]() -> Task<> { co_await finish(); });
 }

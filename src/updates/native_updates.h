@@ -72,6 +72,8 @@ class NativeUpdates {
   Task<> confirmLaunch(std::string nonce);
   /// The page does not stay up. Whether that takes its release back, because nobody has confirmed it yet.
   bool pageFailed();
+  /// The person quits the program, perhaps before the page could start.
+  Task<> quit();
 
   // Finding newer ones: native_updates_check.cpp.
 

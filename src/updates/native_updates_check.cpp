@@ -146,6 +146,7 @@ void NativeUpdates::sessionEnded(const std::optional<std::string>& ownerId, std:
   cancelCheck();
   // No page runs that could confirm its start; the next one has the whole time again.
   healthWatch_.cancel();
+  healthElapsed_ = {};
   if (!delivery_) return;
   if (auto context = delivery_->removalContexts.take(ownerId, generation)) {
     spawnLasting([&http = delivery_->http, context = std::move(*context)]() -> Task<> {

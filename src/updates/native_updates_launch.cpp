@@ -76,6 +76,14 @@ bool NativeUpdates::pageFailed() {
   return true;
 }
 
+Task<> NativeUpdates::quit() {
+  if (!delivery_) co_return;
+  // Without asking whether there is a try: one may just be on its way to the disk.
+  co_await delivery_->ledger.changeAnyway([this](UpdatePersistentState& state) {
+    UpdateLaunchPolicy::quit(state, std::chrono::floor<std::chrono::seconds>(healthElapsed_));
+  });
+}
+
 Task<> NativeUpdates::rollBack() {
   co_await delivery_->ledger.changeAnyway([this](UpdatePersistentState& state) {
     // It may have been confirmed a moment ago.

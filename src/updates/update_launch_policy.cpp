@@ -11,6 +11,9 @@
 namespace velmor::UpdateLaunchPolicy {
 namespace {
 
+/// By then a page has started, and who sees none hardly waits longer.
+constexpr std::chrono::seconds kTimeToJudge{10};
+
 void require(bool holds, UpdateFailure::Kind otherwise) {
   if (!holds) throw UpdateFailure(otherwise);
 }
@@ -71,6 +74,18 @@ UpdateLaunchAttempt confirm(UpdatePersistentState& state, const std::string& non
   state.lastGood = attempt.releaseId;
   state.lastFailure.reset();
   return attempt;
+}
+
+void quit(UpdatePersistentState& state, std::chrono::seconds shown) {
+  if (!state.pending) return;
+  auto tried = *state.pending;
+  tried.secondsShown = tried.secondsShown.value_or(0) + shown.count();
+  if (tried.secondsShown >= kTimeToJudge.count()) return;
+  state.active = state.lastGood;
+  state.pending.reset();
+  if (state.staged) return;  // A newer one.
+  state.staged = tried.releaseId;
+  state.stagedBinding = std::move(tried);
 }
 
 void rollBack(UpdatePersistentState& state) {

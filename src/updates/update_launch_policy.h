@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -27,6 +28,10 @@ void bind(UpdatePersistentState& state, const std::string& ownerId, std::int64_t
 /// Ends the pending try well, and gives it. Throws `staleNonce` when the nonce is not its own.
 UpdateLaunchAttempt confirm(UpdatePersistentState& state, const std::string& nonce,
                             const std::string& nativeBuild);
+
+/// The person quits after the page was in front of them for this long. Unless that was time enough to start,
+/// also in several launches, the next one begins the pending try anew.
+void quit(UpdatePersistentState& state, std::chrono::seconds shown);
 
 /// Ends the pending try, and goes back to the last good release or the build inside the application.
 void rollBack(UpdatePersistentState& state);

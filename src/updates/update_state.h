@@ -24,6 +24,9 @@ struct UpdateLaunchAttempt {
   std::optional<std::string> ownerId;
   std::optional<std::int64_t> authGeneration;
   std::optional<std::string> installationId;
+  /// For how long its page was in front of the person in earlier launches, which they ended before it was
+  /// confirmed.
+  std::optional<std::int64_t> secondsShown;
 };
 
 struct UpdatePersistentState {

@@ -146,6 +146,24 @@ TEST_F(Delivery, TakesBackAPageThatNeverConfirms) {
   prove("mended");
 }
 
+TEST_F(Delivery, TriesAPageAgainThatHadNoTimeToStart) {
+  const auto good = prove("good");
+  const auto next = release("next");
+  process->check();
+  const auto openFor = [this](std::chrono::seconds time, bool sessionEnds) {
+    begin();
+    const auto opened = process->open();
+    pass(time);
+    if (sessionEnds) process->updates.sessionEnded("ada", 1);
+    await(process->updates.quit());
+    return opened;
+  };
+  EXPECT_EQ(openFor(20s, true), next);
+  EXPECT_EQ(openFor(6s, false), next);
+  EXPECT_EQ(openFor(6s, false), next);
+  EXPECT_EQ(openFor(0s, false), good) << "It never starts.";
+}
+
 TEST_F(Delivery, ComesAlsoWhereTheClockIsSlow) {
   const auto next = release("next");
   clock.setWrong(-4min);
