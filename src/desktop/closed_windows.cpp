@@ -20,7 +20,7 @@ EGLBoolean destroyOnRightDisplay(EGLDisplay named, EGLSurface surface) {
 
 void freeClosedWindows() {
   display = gdk_display_get_default();
-  if (!GDK_IS_WAYLAND_DISPLAY(display)) return;
+  if (!GDK_IS_WAYLAND_DISPLAY(display) || !epoxy_has_egl()) return;
   epoxy_eglDestroySurface(EGL_NO_DISPLAY, EGL_NO_SURFACE);  // The first call looks the function up.
   destroySurface = std::exchange(epoxy_eglDestroySurface, &destroyOnRightDisplay);
 }

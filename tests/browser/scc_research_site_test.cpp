@@ -418,9 +418,7 @@ TEST_F(ResearchSite, ShowsSavedSourcesAgainAndVerifiesTheirJudgements) {
     sandbox.ask("POST", "/research/sessions/end", Json::object());
     EXPECT_FALSE(window.isInFront);
     EXPECT_EQ(view(source), "shown");
-    EXPECT_TRUE(window.isInFront);
-    const bool hasPage = design != std::string_view("in place");
-    EXPECT_TRUE(isAt(state.tabs.active(), hasPage ? "/Members/NoteView.aspx" : "/Members/SearchResult.aspx"));
+    EXPECT_TRUE(window.isInFront && isAt(state.tabs.active(), "/Members/NoteView.aspx"));
   }
 }
 
