@@ -43,6 +43,7 @@ constexpr auto kPageFailureTexts = std::to_array<std::string_view>({
     "Find by Citation submit button was not found.",
     "Timed out waiting for SCC page state.",
     "Timed out waiting for SCC results.",
+    "SCC showed none of the judgements that it lists.",
     "SCC can't read this search. See the page below.",
 });
 

@@ -334,6 +334,21 @@ TEST_F(ResearchScript, ReadsDocumentsWithoutLeavingTheResults) {
   EXPECT_EQ(inSite("return typeof window.hurt"), "undefined");
 }
 
+TEST_F(ResearchScript, ReadsJudgementsThatOnlyAScriptOfThePageShows) {
+  site.pages[kResults] = kSite + "results_by_script.html";
+  for (const auto* place : {"beside", "row", "frame", "pages"}) {
+    open(kResults + "?place=" + place);
+    const auto answer = ask("SCC_EXTRACT_RESULTS", {{"query", "stolen"}});
+    std::vector<std::string> quoted;
+    for (const auto& match : answer["resultConsolidation"]["matches"]) {
+      for (const auto& paragraph : match["matchingParagraphs"]) quoted.push_back(paragraph["text"]);
+    }
+    EXPECT_EQ(quoted, (std::vector<std::string>{"The goods had been stolen by 1 of the tenants.",
+                                                "The goods had been stolen by 2 of the tenants."}))
+        << place << answer;
+  }
+}
+
 TEST_F(ResearchScript, KeepsTheWordsOfAJudgementWhole) {
   site.pages["/Members/NoteView.aspx"] = kSite + "odd_judgement.html";
   open(kResults);

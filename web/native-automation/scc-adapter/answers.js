@@ -10,6 +10,7 @@ export const failures = {
   citationButton: "Find by Citation submit button was not found.",
   pageState: "Timed out waiting for SCC page state.",
   results: "Timed out waiting for SCC results.",
+  noneShown: "SCC showed none of the judgements that it lists.",
   unreadable: "SCC can't read this search. See the page below.",
 };
 

@@ -23,7 +23,11 @@ function namesSuggested(line, row) {
   return textOf(part) === line.text;
 }
 
-const isInMargin = ([row]) => Boolean((row.closest ? row : row.parentElement).closest(MARGIN));
+/** Results can stand beside the judgement on screen. */
+function isInMargin([row]) {
+  const margin = (row.closest ? row : row.parentElement).closest(MARGIN);
+  return Boolean(margin) && !wording.resultList.test(margin.ariaLabel ?? "");
+}
 
 /** Whether nobody has searched for a list, because it has a name such as "Latest judgments". */
 function isSuggested([row], above) {

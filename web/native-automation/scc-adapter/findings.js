@@ -1,6 +1,6 @@
 // What a search has found: the list, and the first judgements of it with their matching paragraphs.
 
-import { limits, remarks } from "./answers.js";
+import { failures, limits, remarks } from "./answers.js";
 import { wording } from "./wording.js";
 import { memory } from "./memory.js";
 import { datesIn, isSameDay, keysOf } from "./citations.js";
@@ -159,7 +159,7 @@ export async function extractVerifiedResults(options) {
     isOfCourt(entry.court, read.court) && isOfYears(read.date, entry.date));
   const judgements = finds.filter(({ isOther }) => !isOther);
   if (judgements.length && !judgements.some(({ match }) => match?.metadata.identity.verified)) {
-    throw new Error("SCC showed none of the judgements that it lists.");
+    throw new Error(failures.noneShown);
   }
   const isEmpty = saysNoResults();
   const sought = new Set(finds.filter((each) => each.isSought).map((each) => each.list));

@@ -6,6 +6,7 @@ import { until } from "./waiting.js";
 import { isAt, paths } from "./navigation.js";
 import { citationsIn } from "./citations.js";
 import { sameParties } from "./parties.js";
+import { isInEntry } from "./entries.js";
 import { idsIn, settle } from "./results.js";
 import { readingPane } from "./pane.js";
 import { readDocument } from "./document.js";
@@ -15,8 +16,14 @@ import { expectation, identityOf, judgmentOf } from "./identity.js";
 export function openDocument() {
   const root = isAt(paths.document) ? document.body : isAt(paths.results) ? readingPane() : null;
   const read = root && readDocument(root);
+  const { opened } = memory;
+  // There, the row names the case.
+  if (read && isInEntry(root)) {
+    read.title ||= opened.title;
+    read.citation ||= opened.citation;
+  }
   if (!read?.title && !read?.citation) return null;
-  const pressed = sameParties(memory.opened.title, read.title) ? memory.opened.doi : "";
+  const pressed = sameParties(opened.title, read.title) ? opened.doi : "";
   return { ...read, documentId: read.documentId || (isAt(paths.document) ? idsIn([location.href])[0] : pressed) };
 }
 

@@ -11,6 +11,7 @@ import { documentReader } from "./fetching.js";
 import { keysOf, withoutCitations } from "./citations.js";
 import { openDocument } from "./judgement.js";
 import { readResults, settle } from "./results.js";
+import { opensCase } from "./rows.js";
 import { readDocument } from "./document.js";
 import { partShownSince, readingPane, toolsPart } from "./pane.js";
 import { agrees, expectation, hasParties, identityOf, judgmentOf, ownKeys } from "./identity.js";
@@ -66,26 +67,34 @@ async function readWhole() {
 }
 
 /** Reads a judgement on its own page, without leaving the list. */
-async function readPage(page) {
+async function readPage(page, { doi, title }) {
   const read = await documentReader(() => true)(page);
-  memory.opened.page = read && page;
-  return read && { ...read, documentId: read.documentId || memory.opened.doi };
+  if (read) memory.opened = { doi, title, page };
+  return read && { ...read, documentId: read.documentId || doi };
 }
 
+// Where the judgement of each result has been shown, by what opens it: several can stay open.
+const places = new WeakMap();
+
 /** Presses a result, and reads the judgement that comes. */
-async function press({ open, doi, title }, expected, seconds, failure) {
-  memory.opened = { doi, title };
-  const findPart = partShownSince();
+async function press(entry, expected, seconds, failure) {
+  const { open, doi, title, citation } = entry;
+  memory.opened = { doi, title, citation, part: places.get(open) };
+  const before = openDocument();
+  // Pressed again, it could close.
+  if (before?.paragraphs.length && agrees(before, expected)) return before;
+  const findPart = partShownSince(open);
   open.click();
   const isThere = () => {
     memory.opened.part = findPart();
     const read = openDocument();
-    return read?.paragraphs.length && (memory.opened.part || agrees(read, expected));
+    return read?.paragraphs.length && (read.title !== before?.title || agrees(read, expected));
   };
   if (!await until(() => memory.opened.page || isThere(), seconds, failure)) return null;
-  if (memory.opened.page) return readPage(memory.opened.page);
+  if (memory.opened.page) return readPage(memory.opened.page, entry);
   const length = () => isThere() && openDocument().paragraphs.length;
   await settle(length);
+  places.set(open, memory.opened.part);
   // Some begin with the headnotes.
   const isWhole = () => openDocument()?.paragraphs.some(({ kind }) => kind === "judgment");
   const fullText = isWhole() ? null : controlNamed(wording.fullText, toolsPart());
@@ -95,10 +104,10 @@ async function press({ open, doi, title }, expected, seconds, failure) {
 }
 
 /** Reads a judgement to which no link leads. */
-export async function readPressed({ rank, title, doi, citation, date }) {
+export async function readPressed({ title, doi, citation, date }) {
   // The list can have given way to the one before.
-  const entry = (await readResults())[rank - 1];
-  if (entry?.title !== title || costs(entry.open)) return null;
+  const entry = (await readResults()).find((each) => each.doi === doi && each.title === title);
+  if (!entry || !opensCase(entry.open) || costs(entry.open)) return null;
   const address = location.href;
   const expected = expectation({ doi, expectedCitation: citation, expectedTitle: title, expectedDate: date });
   const read = await press(entry, expected, 10);
@@ -114,9 +123,8 @@ export async function openStoredSource(source) {
   const entry = list.find(({ doi }) => doi === expected.documentId) ??
     list.find((each) => hasParties(each.title, expected) && ownKeys(each).some((key) => keys.includes(key)));
   if (!entry) return {};
-  memory.opened = { doi: entry.doi, title: entry.title };
   const hasPage = entry.link && new URL(entry.link).pathname === paths.document;
-  const read = (hasPage && await readPage(entry.link)) || await press(entry, expected, 30, failures.pageState);
+  const read = (hasPage && await readPage(entry.link, entry)) || await press(entry, expected, 30, failures.pageState);
   const identity = identityOf(read, expected);
   // To be shown, its page follows the answer. From another one, nobody would find back to the list.
   const { page } = memory.opened;

@@ -35,21 +35,25 @@ function partOf(lines) {
 const framedLines = () => all("iframe, frame").map((frame) => frame.contentDocument?.body).filter(Boolean)
   .map((body) => linesOf(body));
 
-/** Gives what finds the part of the page that shows a new text since now. */
-export function partShownSince() {
+/** Gives what finds the part of the page that shows the longest new text since now, but not in the row of another case. */
+export function partShownSince(opener) {
   const known = new Map([pageLines(), ...framedLines()].flat().map(({ start, text }) => [start, text]));
-  const isNew = ({ start, text }) => known.get(start) !== text;
-  const rows = resultRows();
+  const before = resultRows();
   return () => {
-    const fresh = pageLines().filter(isNew);
-    // The list can have come anew, too. A judgement with a link to its own page looks like a result.
-    const left = rows.filter((row) => row.isConnected);
-    const list = left.length ? left : resultRows();
-    const beside = fresh.filter(({ start }) => !list.some((row) => row.contains(start)));
-    const come = [beside, fresh, ...framedLines().map((lines) => lines.filter(isNew))].find(hasProse);
-    if (!come) return null;
-    const place = besideList(partOf(come.filter(({ text }) => isProse(text))), list);
-    return partOf(come.filter(({ start }) => place.contains(start)));
+    // The list can have come anew, too.
+    const left = before.filter((row) => row.isConnected);
+    const rows = left.length ? left : resultRows();
+    const others = opener.isConnected ? rows.filter((row) => !row.contains(opener)) : [];
+    const rowOf = ({ start }) => rows.find((row) => row.contains(start));
+    const isNew = ({ start, text }) => known.get(start) !== text;
+    const lengthOf = (lines) => lines.reduce((length, { text }) => length + (isProse(text) ? text.length : 0), 0);
+    const parts = Map.groupBy(pageLines(), rowOf);
+    for (const row of others) parts.delete(row);
+    const [longest] = [...parts.values(), ...framedLines()].map((lines) => lines.filter(isNew))
+      .sort((one, other) => lengthOf(other) - lengthOf(one));
+    if (!longest || !lengthOf(longest)) return null;
+    const place = besideList(partOf(longest.filter(({ text }) => isProse(text))), rows);
+    return partOf(longest.filter(({ start }) => place.contains(start)));
   };
 }
 

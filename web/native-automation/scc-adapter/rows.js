@@ -40,6 +40,10 @@ function isTitle(link) {
   return !isExcerpt && !leadsToAnother(before);
 }
 
+/** Whether a control of a row opens its case, unlike one that orders a copy. */
+export const opensCase = (control) =>
+  isTitle(control) || [wording.fullText, wording.opens].some((name) => name.test(nameOf(control)));
+
 const hasHand = (element) => getComputedStyle(element).cursor === "pointer";
 
 /** Cards and rows that open a case wherever they are pressed: the pointer tells, as nothing in them does. */

@@ -171,6 +171,7 @@ export const wording = {
     /^(popular|trending|featured|recommended|suggested|related|similar)\b.{0,20}\b(judge?ments?|cases|documents)$/,
     /^(most|recently|newly) (read|viewed|cited|added|reported)\b.{0,20}$/,
     /^(you|others|people) (may|might)? ?also\b.{0,20}$|^see also$|^judge?ment of the (day|week|month)$/),
+  resultList: /\b(results|hits)\b/i,
   // Above some of the results, as "High Courts", "Criminal (12)" or "March 2019". A court's name can stand there, too.
   group: any(
     /^(\w+ )?(courts|tribunals|commissions)\b/,
