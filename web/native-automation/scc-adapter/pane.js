@@ -9,6 +9,7 @@ import { entries, entryRows, isInEntry } from "./entries.js";
 import { facets } from "./filters.js";
 import { sortChoices } from "./order.js";
 
+const isName = ({ text }) => wording.parties.test(text) && !isProse(text);
 const hasProse = (lines) => lines.some(({ text }) => isProse(text));
 
 /** As much of the page around an element as has nothing of the list in it, and no judgement that another tab shows. */
@@ -37,7 +38,8 @@ const framedLines = () => all("iframe, frame").map((frame) => frame.contentDocum
 
 /** Gives what finds the part of the page that shows the longest new text since now, but not in the row of another case. */
 export function partShownSince(opener) {
-  const known = new Map([pageLines(), ...framedLines()].flat().map(({ start, text }) => [start, text]));
+  // By their words: some pages make all of their elements anew.
+  const known = new Set([pageLines(), ...framedLines()].flat().map(({ text }) => text));
   const before = resultRows();
   return () => {
     // The list can have come anew, too.
@@ -45,7 +47,7 @@ export function partShownSince(opener) {
     const rows = left.length ? left : resultRows();
     const others = opener.isConnected ? rows.filter((row) => !row.contains(opener)) : [];
     const rowOf = ({ start }) => rows.find((row) => row.contains(start));
-    const isNew = ({ start, text }) => known.get(start) !== text;
+    const isNew = ({ text }) => !known.has(text);
     const lengthOf = (lines) => lines.reduce((length, { text }) => length + (isProse(text) ? text.length : 0), 0);
     const parts = Map.groupBy(pageLines(), rowOf);
     for (const row of others) parts.delete(row);
@@ -53,7 +55,10 @@ export function partShownSince(opener) {
       .sort((one, other) => lengthOf(other) - lengthOf(one));
     if (!longest || !lengthOf(longest)) return null;
     const place = besideList(partOf(longest.filter(({ text }) => isProse(text))), rows);
-    return partOf(longest.filter(({ start }) => place.contains(start)));
+    let part = partOf(longest.filter(({ start }) => place.contains(start)));
+    // Its name can have stood on the page before.
+    while (part !== place && !linesOf(part).some(isName)) part = part.parentElement;
+    return part;
   };
 }
 
