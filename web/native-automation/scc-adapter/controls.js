@@ -2,7 +2,7 @@
 
 import { wording } from "./wording.js";
 import { until } from "./waiting.js";
-import { inOneScript, shown, textOf, tidy } from "./text.js";
+import { inOneScript, isProse, linesOf, shown, textOf, tidy } from "./text.js";
 
 /** What a control is called, for those who see it and those who hear it. */
 export function nameOf(element) {
@@ -78,11 +78,12 @@ export const PRESSED = "button, a, summary, input[type=submit], input[type=butto
   "[role=button], [role=link], [role=tab], [role=menuitem], [onclick]";
 export const isEnabled = (control) => !control.disabled && control.getAttribute("aria-disabled") !== "true";
 
-/** Whether a price is named beside a control, and not in another one. */
+/** Whether a price is named beside a control, and neither in another one nor in a sentence, or it says so itself. */
 export function costs(control) {
-  const line = control.closest("li, tr, p, div");
-  const others = line ? all(PRESSED, line).filter((other) => other !== control).map(textOf) : [];
-  const said = others.reduce((text, other) => text.replace(other, ""), line ? textOf(line) : "");
+  const line = control.closest("li, tr, p, div") ?? control;
+  const others = all(PRESSED, line).filter((other) => !other.contains(control) && !control.contains(other));
+  const said = linesOf(line).filter(({ text, start }) => !isProse(text) && !others.some((other) => other.contains(start)))
+    .map(({ text }) => text).join(" ");
   return wording.price.test(said.length < 150 ? `${control.title} ${said}` : control.title);
 }
 

@@ -8,7 +8,7 @@ import { sameParties } from "./parties.js";
 import { readResults, saysHowMany, saysNoResults } from "./results.js";
 import { citationIn, dayIn, identityOf, keyBeside, ownKeys } from "./identity.js";
 import { documentReader } from "./fetching.js";
-import { readPressed } from "./opening.js";
+import { pressingReader } from "./opening.js";
 import { isSought, matchingParagraphs } from "./sought.js";
 import { courtFilter } from "./courts.js";
 import { yearFilter } from "./years.js";
@@ -115,6 +115,7 @@ async function readFirst(list, options, isAsked) {
   let end = inAMinute();
   const isInTime = (seconds = 0) => performance.now() + seconds * 1000 < end;
   const fetchDocument = documentReader(isInTime);
+  const readPressed = pressingReader();
   let completedSources = 0;
   const tell = (stage, currentSource) => {
     memory.progress = { stage, totalSources: Math.max(places, currentSource), currentSource, completedSources };

@@ -1,22 +1,20 @@
 // Opens a result as a person does, and reads the judgement wherever it comes.
 
 import { wording } from "./wording.js";
-import { failures } from "./answers.js";
 import { memory } from "./memory.js";
-import { until } from "./waiting.js";
+import { ageOf, until } from "./waiting.js";
 import { paths } from "./navigation.js";
-import { linesOf, shown, textOf } from "./text.js";
+import { linesOf, shown } from "./text.js";
 import { controlNamed, costs } from "./controls.js";
 import { documentReader } from "./fetching.js";
 import { keysOf, withoutCitations } from "./citations.js";
 import { openDocument } from "./judgement.js";
-import { readResults, settle } from "./results.js";
+import { isBusy, moment, readResults, settle } from "./results.js";
 import { opensCase } from "./rows.js";
 import { readDocument } from "./document.js";
-import { partShownSince, readingPane, toolsPart } from "./pane.js";
+import { watchPerson } from "./person.js";
+import { isInRowOf, partShownSince, readingPane, toolsPart } from "./pane.js";
 import { agrees, expectation, hasParties, identityOf, judgmentOf, ownKeys } from "./identity.js";
-
-const MOST_PAGES = 100;
 
 /** The program tells where a script of the page has led, and keeps the page. */
 export function noteAddress({ address }) {
@@ -40,30 +38,42 @@ function copyOf(part) {
   return copy;
 }
 
+const saidHere = () => openDocument()?.paragraphs.map(({ text }) => text).join("\n") ?? "";
+
 /** Does something after which the judgement on screen may go on, and tells whether it does. */
-async function goesOn(act) {
-  const text = () => textOf(readingPane());
-  const before = text();
+async function goesOn(act, seconds, isMore) {
+  const before = saidHere();
+  const hasCome = () => isMore(before);
   act();
-  if (!await until(() => text() !== before, 0.5)) return false;
-  await settle(text);
-  return true;
+  if (!await until(hasCome, seconds) && !(isBusy() && await until(hasCome, 10))) return false;
+  const age = ageOf(saidHere);
+  await until(() => age() > moment(), 10);
+  return saidHere() !== "";
 }
 
-/** The judgement on screen, also if it comes page by page or as one scrolls. */
-async function readWhole() {
-  for (let steps = 0; steps < MOST_PAGES && await goesOn(scrollOn); ++steps);
+/** The judgement on screen, also if it comes page by page or as one scrolls, until `isOver`. */
+async function readWhole(isOver) {
+  const end = performance.now() + 60_000;
+  const isInTime = () => performance.now() < end;
+  let read = openDocument();
+  while (isInTime() && await goesOn(scrollOn, 0.5, (before) => saidHere().length > before.length + 30)) {
+    if (isOver()) return read;
+    read = openDocument();
+  }
   const pages = [copyOf(readingPane())];
-  const next = () => controlNamed(wording.nextPage, toolsPart());
-  while (next() && pages.length < MOST_PAGES && await goesOn(() => next().click())) pages.push(copyOf(readingPane()));
-  const read = openDocument();
+  const next = () => {
+    const control = controlNamed(wording.nextPage, toolsPart() ?? document.body);
+    return control && !costs(control) && control;
+  };
+  while (next() && isInTime() && await goesOn(() => next().click(), 5, (before) => saidHere() !== before) && !isOver()) {
+    pages.push(copyOf(readingPane()));
+  }
   if (pages.length === 1) return read;
   // The name of the case can stand above each page.
   const isHead = ({ text }) => text.includes(read.title) && !withoutCitations(text.replace(read.title, "")).trim();
   const whole = document.createElement("div");
   whole.append(...pages);
-  const { paragraphs, ...facts } = readDocument(whole);
-  return { ...facts, paragraphs: paragraphs.filter((each) => !isHead(each)), documentId: read.documentId };
+  return { ...read, paragraphs: readDocument(whole).paragraphs.filter((each) => !isHead(each)) };
 }
 
 /** Reads a judgement on its own page, without leaving the list. */
@@ -73,47 +83,86 @@ async function readPage(page, { doi, title }) {
   return read && { ...read, documentId: read.documentId || doi };
 }
 
-// Where the judgement of each result has been shown, by what opens it: several can stay open.
+/** Gives what tells whether the part on screen has begun with another judgement of the list. */
+function anotherBegins(title, list) {
+  const others = list.map((each) => each.title).filter((each) => each !== title);
+  const isNamed = () => readingPane() && linesOf(readingPane()).some(({ text }) => others.includes(text));
+  return isNamed() ? () => false : isNamed;
+}
+
+// Where the judgement of each result has been shown, by what opens it: several can stay open in their rows.
 const places = new WeakMap();
 
-/** Presses a result, and reads the judgement that comes. */
-async function press(entry, expected, seconds, failure) {
-  const { open, doi, title, citation } = entry;
-  memory.opened = { doi, title, citation, part: places.get(open) };
-  const before = openDocument();
-  // Pressed again, it could close.
-  if (before?.paragraphs.length && agrees(before, expected)) return before;
+/** Gives what tells whether the judgement of a result is on screen, now that something is about to open it. */
+function awaited({ open, doi, title, citation }, expected, before) {
   const findPart = partShownSince(open);
-  open.click();
-  const isThere = () => {
+  const known = new Set(before?.paragraphs.map(({ text }) => text));
+  memory.opened = { doi, title, citation };
+  return () => {
     memory.opened.part = findPart();
-    const read = openDocument();
-    return read?.paragraphs.length && (read.title !== before?.title || agrees(read, expected));
+    const read = memory.opened.part && openDocument();
+    if (!read?.paragraphs.length) return false;
+    // The name can come before the text.
+    const isOld = read.paragraphs.filter(({ text }) => known.has(text)).length >= read.paragraphs.length / 2;
+    return !isOld && (read.title !== before?.title || agrees(read, expected));
   };
-  if (!await until(() => memory.opened.page || isThere(), seconds, failure)) return null;
-  if (memory.opened.page) return readPage(memory.opened.page, entry);
+}
+
+/** Reads all of a judgement that is on screen. */
+async function readShown({ open, title }, list, isThere) {
   const length = () => isThere() && openDocument().paragraphs.length;
   await settle(length);
   places.set(open, memory.opened.part);
   // Some begin with the headnotes.
   const isWhole = () => openDocument()?.paragraphs.some(({ kind }) => kind === "judgment");
-  const fullText = isWhole() ? null : controlNamed(wording.fullText, toolsPart());
-  fullText?.click();
-  if (fullText && await until(isWhole, seconds)) await settle(length);
-  return readWhole();
+  const fullText = isWhole() ? null : controlNamed(wording.fullText, toolsPart() ?? document.body);
+  if (fullText && !costs(fullText)) {
+    fullText.click();
+    if (await until(isWhole, 10)) await settle(length);
+  }
+  return readWhole(anotherBegins(title, list));
 }
 
-/** Reads a judgement to which no link leads. */
-export async function readPressed({ title, doi, citation, date }) {
-  // The list can have given way to the one before.
-  const entry = (await readResults()).find((each) => each.doi === doi && each.title === title);
-  if (!entry || !opensCase(entry.open) || costs(entry.open)) return null;
-  const address = location.href;
-  const expected = expectation({ doi, expectedCitation: citation, expectedTitle: title, expectedDate: date });
-  const read = await press(entry, expected, 10);
-  // The way back of an application that shows one page after the other
-  if (!entry.open.isConnected && location.href !== address) history.back();
-  return read;
+/** Presses a result, and reads the judgement that comes, unless the person presses something meanwhile. */
+async function press(entry, list, expected, seconds) {
+  const { open, doi, title, citation } = entry;
+  const place = places.get(open);
+  if (place && isInRowOf(open, place)) memory.opened = { doi, title, citation, part: place };
+  const before = openDocument();
+  // Pressed again, it could close.
+  if (before?.paragraphs.length && agrees(before, expected)) return before;
+
+  const isDisturbed = watchPerson();
+  const isThere = awaited(entry, expected, before);
+  open.click();
+  const hasCome = await until(() => memory.opened.page || isDisturbed() || isThere(), seconds) && !isDisturbed();
+  const { page } = memory.opened;
+  const read = hasCome && (page ? await readPage(page, entry) : await readShown(entry, list, isThere));
+  if (read && !isDisturbed()) return read;
+  memory.opened = { doi: "", title: "" };
+  return null;
+}
+
+/** Gives what reads the judgements of a list to which no link leads, each or nothing. */
+export function pressingReader() {
+  let isLost = false;
+  let vain = 0;
+  return async ({ title, doi, citation, date }) => {
+    // What opens nothing twice does something else.
+    if (isLost || vain > 1) return null;
+    // The list can have given way to the judgement before, and not come back.
+    const list = await readResults().catch(() => []);
+    isLost = !list.length;
+    const entry = list.find((each) => each.doi === doi && each.title === title);
+    if (!entry || !opensCase(entry.open) || costs(entry.open)) return null;
+    const address = location.href;
+    const expected = expectation({ doi, expectedCitation: citation, expectedTitle: title, expectedDate: date });
+    const read = await press(entry, list, expected, 10);
+    vain = read ? 0 : vain + 1;
+    // The way back of an application that shows one page after the other
+    if (!entry.open.isConnected && location.href !== address) history.back();
+    return read;
+  };
 }
 
 export async function openStoredSource(source) {
@@ -124,7 +173,8 @@ export async function openStoredSource(source) {
     list.find((each) => hasParties(each.title, expected) && ownKeys(each).some((key) => keys.includes(key)));
   if (!entry) return {};
   const hasPage = entry.link && new URL(entry.link).pathname === paths.document;
-  const read = (hasPage && await readPage(entry.link, entry)) || await press(entry, expected, 30, failures.pageState);
+  const read = (hasPage && await readPage(entry.link, entry)) || await press(entry, list, expected, 30);
+  if (!read) return {};
   const identity = identityOf(read, expected);
   // To be shown, its page follows the answer. From another one, nobody would find back to the list.
   const { page } = memory.opened;

@@ -5,6 +5,7 @@ import { memory } from "./memory.js";
 import { isAt, paths } from "./navigation.js";
 import { isProse, linesOf, pageLines, shown } from "./text.js";
 import { all, nameOf, PRESSED } from "./controls.js";
+import { citationsIn } from "./citations.js";
 import { entries, entryRows, isInEntry } from "./entries.js";
 import { facets } from "./filters.js";
 import { sortChoices } from "./order.js";
@@ -24,6 +25,10 @@ function besideList(element, rows) {
   return part;
 }
 const resultRows = () => entries().flatMap(({ row }) => row);
+
+/** Whether a part of the page is on screen in the row of what opens it. */
+export const isInRowOf = (opener, part) =>
+  shown(part) && resultRows().some((row) => row.contains(opener) && row.contains(part));
 
 /** The smallest part of the page that holds all of these lines. */
 function partOf(lines) {
@@ -54,11 +59,20 @@ export function partShownSince(opener) {
     const [longest] = [...parts.values(), ...framedLines()].map((lines) => lines.filter(isNew))
       .sort((one, other) => lengthOf(other) - lengthOf(one));
     if (!longest || !lengthOf(longest)) return null;
-    const place = besideList(partOf(longest.filter(({ text }) => isProse(text))), rows);
-    let part = partOf(longest.filter(({ start }) => place.contains(start)));
-    // Its name can have stood on the page before.
-    while (part !== place && !linesOf(part).some(isName)) part = part.parentElement;
-    return part;
+    // A news ticker can have moved meanwhile.
+    let part = partOf(longest);
+    const holdsMost = (child) =>
+      lengthOf(longest.filter(({ start }) => child.contains(start))) > 0.8 * lengthOf(longest);
+    for (let child = part; child; child = [...part.children].find(holdsMost)) part = child;
+    // Its name and its citation stand around the text.
+    const place = besideList(part, rows);
+    const around = (has) => {
+      let each = part;
+      while (each !== place && !linesOf(each).some(has)) each = each.parentElement;
+      return linesOf(each).some(has) ? each : part;
+    };
+    const [named, cited] = [around(isName), around(({ text }) => citationsIn(text).length > 0)];
+    return named.contains(cited) ? named : cited;
   };
 }
 

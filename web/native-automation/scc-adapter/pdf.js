@@ -3,7 +3,7 @@ import { failures } from "./answers.js";
 import { memory } from "./memory.js";
 import { until } from "./waiting.js";
 import { isAt, leave, paths } from "./navigation.js";
-import { isProse, linesOf, pageLines, textOf } from "./text.js";
+import { isProse, linesOf, pageLines } from "./text.js";
 import {
   all, around, choiceName, CHOICES, choicesNamed, controlNamed, costs, groupOf, isEnabled, isOn, nameOf, near, ownOnes,
   PRESSED, turn,
@@ -12,6 +12,7 @@ import { citationKey, citationsIn, keysOf } from "./citations.js";
 import { sameParties } from "./parties.js";
 import { agrees, expectation } from "./identity.js";
 import { awaitDocument } from "./judgement.js";
+import { watchPerson } from "./person.js";
 import { toolsPart } from "./pane.js";
 import { hasNoCitation } from "./find-by-citation.js";
 
@@ -82,6 +83,7 @@ function follow(link) {
  */
 async function pressThrough(tool, isMenu, most = 2) {
   const before = new Set(all("*"));
+  const isDisturbed = watchPerson();
   choosePdf(tool.form ?? tool.parentElement);
   const link = press(tool);
   if (link && !isMenu) follow(link);
@@ -90,7 +92,8 @@ async function pressThrough(tool, isMenu, most = 2) {
   const find = () => toolNamed(names, (control) => !before.has(control), document.body);
   const isPreparing = () => pageLines().some(({ text }) => wording.preparing.test(text));
   const next = most && (await until(find, 0.5) ?? (isPreparing() && await until(find, 20)));
-  if (!next) return !isMenu;
+  // The person can have opened another judgement.
+  if (!next || isDisturbed()) return !isMenu;
   const opened = around(next, (part) => before.has(part.parentElement));
   choosePdf(opened);
   choose(wording.allPages, opened);

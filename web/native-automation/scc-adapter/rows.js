@@ -3,7 +3,7 @@
 
 import { wording } from "./wording.js";
 import { paths } from "./navigation.js";
-import { BLOCKS, HEADINGS, linesOf, pageLines, shown } from "./text.js";
+import { BLOCKS, HEADINGS, linesOf, pageLines, shown, textOf } from "./text.js";
 import { all, nameOf } from "./controls.js";
 import { citationsIn, datesIn } from "./citations.js";
 import { leadsToAnother } from "./facts.js";
@@ -40,9 +40,12 @@ function isTitle(link) {
   return !isExcerpt && !leadsToAnother(before);
 }
 
-/** Whether a control of a row opens its case, unlike one that orders a copy. */
-export const opensCase = (control) =>
-  isTitle(control) || [wording.fullText, wording.opens].some((name) => name.test(nameOf(control)));
+/** Whether a control of a row opens its case, unlike one that orders a copy or saves it in a folder. */
+export function opensCase(control) {
+  const text = textOf(control) || (control.value ?? "");
+  if (wording.otherUse.test(text)) return false;
+  return citationsIn(text).length > 0 || [wording.parties, wording.fullText, wording.opens].some((name) => name.test(text));
+}
 
 const hasHand = (element) => getComputedStyle(element).cursor === "pointer";
 

@@ -171,6 +171,7 @@ export const wording = {
     /^(popular|trending|featured|recommended|suggested|related|similar)\b.{0,20}\b(judge?ments?|cases|documents)$/,
     /^(most|recently|newly) (read|viewed|cited|added|reported)\b.{0,20}$/,
     /^(you|others|people) (may|might)? ?also\b.{0,20}$|^see also$|^judge?ment of the (day|week|month)$/),
+  // In the name of a list for those who hear it
   resultList: /\b(results|hits)\b/i,
   // Above some of the results, as "High Courts", "Criminal (12)" or "March 2019". A court's name can stand there, too.
   group: any(
@@ -180,6 +181,8 @@ export const wording = {
   // What leads to the judgement itself, where a title leads to its headnote
   fullText: /\b(full|complete|whole) (text|report|judge?ment)$/i,
   opens: /^(?=.)((view|read|open|show|see)\b ?)?((the )?(case|document|judge?ment|order|text|report))?$/i,
+  // With the name of a case in it, as in "Save A v. B to folder"
+  otherUse: /^(add|save|share|send|e-?mail|delete|remove|compare)\b.* (to|from|by|with)\b/i,
   within: /(within|in|among|inside|these|search) (the |these |your |all )?results/i,
   more: any(
     /^((load|show|see|view|get)\b.{0,15}\bmore|more)\b.{0,3}(\d|results|judge?ments|cases|documents|$)/,
@@ -383,7 +386,9 @@ export const wording = {
     "pdf|adobe|acrobat|download|save|export|print(er|able)?|friendly|view|open|get|click|here|copy|as|to|or|of|in|" +
     "the|this|full([- ]text)?|entire|whole|complete|document|judge?ment|file|format|version|[\\d.]+ ?[km]b)\\b)+" +
     "[^\\p{L}\\d]*$", "iu")),
-  price: /(₹|\b(rs|inr)\b\.?|[$€£]) ?\d/i,
+  price: any(
+    /(₹|\b(rs|inr)\b\.?|[$€£]) ?\d|\b\d+ credits?\b|\bpay[- ]per\b/,
+    /\b(buy|unlock|add to cart)\b|\border (a |certified )*cop(y|ies)\b/),
   here: /\b(this|my) (computer|device)\b/i,
   extras: /\be-?mail|\bsend\b|\bpost\b/i,
   preparing: /^(preparing|creating|generating)\b.{0,30}\b(pdf|file|document|copy)\b/i,
