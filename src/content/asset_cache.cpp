@@ -10,6 +10,8 @@
 namespace velmor {
 namespace {
 
+constexpr int kAtOnce = 8;
+
 std::optional<OfflineReadableAsset> intactCopy(OfflineVault& vault, const ContentManifest& manifest,
                                                const std::string& assetId) {
   try {
@@ -55,7 +57,8 @@ Task<OfflineReadableAsset> AssetCache::obtain(ContentManifest manifest, std::str
     return isThere ? passing : intactCopy(vault, manifest, assetId);
   });
   if (copy) co_return *copy;
-  const auto turn = co_await fetches_.next();
+  const auto turn =
+      co_await fetches_.try_emplace(manifest.resource.storageKey(), kAtOnce).first->second.next();
   const auto fetched = co_await fetch();
   const auto kept =
       co_await outcome(intake_.storeCachedAsset(manifest, fetched.asset, fetched.file.path(), account));

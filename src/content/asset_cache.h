@@ -39,8 +39,9 @@ class AssetCache {
   const MobileAccountCoordinator& accounts_;
   VaultIntake intake_;
   PassingAssets passing_;
-  /// The page asks for all files of a long document at once, and on a slow line none would arrive in time.
-  Turns fetches_{8};
+  /// The page asks for all files of a long document at once, and on a slow line none would arrive in time. By
+  /// the document, so that no other waits for a long one.
+  std::map<std::string, Turns> fetches_;
   std::map<std::string, Running<OfflineReadableAsset>> running_;
 };
 
