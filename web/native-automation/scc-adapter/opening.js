@@ -12,7 +12,7 @@ import { openDocument } from "./judgement.js";
 import { isBusy, moment, readResults, settle } from "./results.js";
 import { opensCase } from "./rows.js";
 import { readDocument } from "./document.js";
-import { watchPerson } from "./person.js";
+import { untilAlone, watchPerson } from "./person.js";
 import { isInRowOf, partShownSince, readingPane, toolsPart } from "./pane.js";
 import { agrees, expectation, hasParties, identityOf, judgmentOf, ownKeys } from "./identity.js";
 
@@ -125,6 +125,7 @@ async function readShown({ open, title }, list, isThere) {
 
 /** Presses a result, and reads the judgement that comes, unless the person presses something meanwhile. */
 async function press(entry, list, expected, seconds) {
+  await untilAlone();
   const { open, doi, title, citation } = entry;
   const place = places.get(open);
   if (place && isInRowOf(open, place)) memory.opened = { doi, title, citation, part: place };

@@ -2,12 +2,16 @@ export const pause = (milliseconds) => new Promise((done) => setTimeout(done, mi
 
 /** What `look` finds, as soon as it finds something. After so many seconds it fails, or without a text gives up. */
 export async function until(look, seconds, failure) {
-  for (const end = performance.now() + seconds * 1000; ; await pause(50)) {
+  const end = performance.now() + seconds * 1000;
+  for (;;) {
+    const start = performance.now();
     const found = look();
     if (found) return found;
-    if (performance.now() < end) continue;
-    if (failure) throw new Error(failure);
-    return null;
+    const now = performance.now();
+    if (now >= end && failure) throw new Error(failure);
+    if (now >= end) return null;
+    // Whoever only waits leaves the computer to the page.
+    await pause(Math.max(50, 3 * (now - start)));
   }
 }
 
