@@ -43,6 +43,7 @@ const saidHere = () => openDocument()?.paragraphs.map(({ text }) => text).join("
 /** Does something after which the judgement on screen may go on, and tells whether it does. */
 async function goesOn(act, seconds, isMore) {
   const before = saidHere();
+  if (!before) return false;
   const hasCome = () => isMore(before);
   act();
   if (!await until(hasCome, seconds) && !(isBusy() && await until(hasCome, 10))) return false;
@@ -60,6 +61,8 @@ async function readWhole(isOver) {
     if (isOver()) return read;
     read = openDocument();
   }
+  // The person can have closed it.
+  if (!saidHere()) return null;
   const pages = [copyOf(readingPane())];
   const next = () => {
     const control = controlNamed(wording.nextPage, toolsPart() ?? document.body);
