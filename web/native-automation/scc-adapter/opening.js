@@ -4,7 +4,7 @@ import { wording } from "./wording.js";
 import { memory } from "./memory.js";
 import { ageOf, until } from "./waiting.js";
 import { paths } from "./navigation.js";
-import { linesOf, shown } from "./text.js";
+import { linesOf, shown, textOf } from "./text.js";
 import { controlNamed, costs } from "./controls.js";
 import { documentReader } from "./fetching.js";
 import { keysOf, withoutCitations } from "./citations.js";
@@ -38,18 +38,18 @@ function copyOf(part) {
   return copy;
 }
 
-const saidHere = () => openDocument()?.paragraphs.map(({ text }) => text).join("\n") ?? "";
+const textHere = () => (readingPane() ? textOf(readingPane()) : "");
 
 /** Does something after which the judgement on screen may go on, and tells whether it does. */
 async function goesOn(act, seconds, isMore) {
-  const before = saidHere();
+  const before = textHere();
   if (!before) return false;
   const hasCome = () => isMore(before);
   act();
   if (!await until(hasCome, seconds) && !(isBusy() && await until(hasCome, 10))) return false;
-  const age = ageOf(saidHere);
+  const age = ageOf(textHere);
   await until(() => age() > moment(), 10);
-  return saidHere() !== "";
+  return textHere() !== "";
 }
 
 /** The judgement on screen, also if it comes page by page or as one scrolls, until `isOver`. */
@@ -57,18 +57,18 @@ async function readWhole(isOver) {
   const end = performance.now() + 60_000;
   const isInTime = () => performance.now() < end;
   let read = openDocument();
-  while (isInTime() && await goesOn(scrollOn, 0.5, (before) => saidHere().length > before.length + 30)) {
+  while (isInTime() && await goesOn(scrollOn, 0.5, (before) => textHere().length > before.length + 30)) {
     if (isOver()) return read;
     read = openDocument();
   }
   // The person can have closed it.
-  if (!saidHere()) return null;
+  if (!textHere()) return null;
   const pages = [copyOf(readingPane())];
   const next = () => {
     const control = controlNamed(wording.nextPage, toolsPart() ?? document.body);
     return control && !costs(control) && control;
   };
-  while (next() && isInTime() && await goesOn(() => next().click(), 5, (before) => saidHere() !== before) && !isOver()) {
+  while (next() && isInTime() && await goesOn(() => next().click(), 5, (before) => textHere() !== before) && !isOver()) {
     pages.push(copyOf(readingPane()));
   }
   if (pages.length === 1) return read;

@@ -3,7 +3,7 @@
 import { wording } from "./wording.js";
 import { memory } from "./memory.js";
 import { isAt, paths } from "./navigation.js";
-import { isProse, linesOf, pageLines, shown } from "./text.js";
+import { isProse, linesOf, pageLines, shown, textOf } from "./text.js";
 import { all, nameOf, PRESSED } from "./controls.js";
 import { citationsIn } from "./citations.js";
 import { entries, entryRows, isInEntry } from "./entries.js";
@@ -72,7 +72,10 @@ export function partShownSince(opener) {
       return linesOf(each).some(has) ? each : part;
     };
     const [named, cited] = [around(isName), around(({ text }) => citationsIn(text).length > 0)];
-    return named.contains(cited) ? named : cited;
+    let whole = named.contains(cited) ? named : cited;
+    // What stays when its next page comes
+    while (whole !== place && textOf(whole.parentElement) === textOf(whole)) whole = whole.parentElement;
+    return whole;
   };
 }
 
