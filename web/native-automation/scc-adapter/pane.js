@@ -41,6 +41,27 @@ function partOf(lines) {
 const framedLines = () => all("iframe, frame").map((frame) => frame.contentDocument?.body).filter(Boolean)
   .map((body) => linesOf(body));
 
+const lengthOf = (lines) => lines.reduce((length, { text }) => length + (isProse(text) ? text.length : 0), 0);
+
+/** The part of the page that shows a judgement, from some lines of its text. */
+function partAround(lines, rows) {
+  const holdsMost = (part) => lengthOf(lines.filter(({ start }) => part.contains(start))) > 0.8 * lengthOf(lines);
+  // News can have moved meanwhile.
+  let text = partOf(lines);
+  for (let child = text; child; child = [...text.children].find(holdsMost)) text = child;
+  const place = besideList(text, rows);
+  const upTo = (isFound) => {
+    let part = text;
+    while (part !== place && !linesOf(part).some(isFound)) part = part.parentElement;
+    return linesOf(part).some(isFound) ? part : text;
+  };
+  const [named, cited] = [upTo(isName), upTo((line) => citationsIn(line.text).length > 0)];
+  let part = named.contains(cited) ? named : cited;
+  // What stays when its next page comes
+  while (part !== place && textOf(part.parentElement) === textOf(part)) part = part.parentElement;
+  return part;
+}
+
 /** Gives what finds the part of the page that shows the longest new text since now, but not in the row of another case. */
 export function partShownSince(opener) {
   // By their words: some pages make all of their elements anew.
@@ -50,32 +71,11 @@ export function partShownSince(opener) {
     // The list can have come anew, too.
     const left = before.filter((row) => row.isConnected);
     const rows = left.length ? left : resultRows();
-    const others = opener.isConnected ? rows.filter((row) => !row.contains(opener)) : [];
-    const rowOf = ({ start }) => rows.find((row) => row.contains(start));
-    const isNew = ({ text }) => !known.has(text);
-    const lengthOf = (lines) => lines.reduce((length, { text }) => length + (isProse(text) ? text.length : 0), 0);
-    const parts = Map.groupBy(pageLines(), rowOf);
-    for (const row of others) parts.delete(row);
-    const [longest] = [...parts.values(), ...framedLines()].map((lines) => lines.filter(isNew))
-      .sort((one, other) => lengthOf(other) - lengthOf(one));
-    if (!longest || !lengthOf(longest)) return null;
-    // A news ticker can have moved meanwhile.
-    let part = partOf(longest);
-    const holdsMost = (child) =>
-      lengthOf(longest.filter(({ start }) => child.contains(start))) > 0.8 * lengthOf(longest);
-    for (let child = part; child; child = [...part.children].find(holdsMost)) part = child;
-    // Its name and its citation stand around the text.
-    const place = besideList(part, rows);
-    const around = (has) => {
-      let each = part;
-      while (each !== place && !linesOf(each).some(has)) each = each.parentElement;
-      return linesOf(each).some(has) ? each : part;
-    };
-    const [named, cited] = [around(isName), around(({ text }) => citationsIn(text).length > 0)];
-    let whole = named.contains(cited) ? named : cited;
-    // What stays when its next page comes
-    while (whole !== place && textOf(whole.parentElement) === textOf(whole)) whole = whole.parentElement;
-    return whole;
+    const parts = Map.groupBy(pageLines(), ({ start }) => rows.find((row) => row.contains(start)));
+    if (opener.isConnected) for (const row of rows) if (!row.contains(opener)) parts.delete(row);
+    const fresh = [...parts.values(), ...framedLines()].map((lines) => lines.filter(({ text }) => !known.has(text)));
+    const [longest] = fresh.sort((one, other) => lengthOf(other) - lengthOf(one));
+    return longest && lengthOf(longest) ? partAround(longest, rows) : null;
   };
 }
 
