@@ -13,13 +13,11 @@ import { sortChoices } from "./order.js";
 const isName = ({ text }) => wording.parties.test(text) && !isProse(text);
 const hasProse = (lines) => lines.some(({ text }) => isProse(text));
 
-/** As much of the page around an element as has nothing of the list in it, and no judgement that another tab shows. */
+/** As much of the page around an element as has nothing of the list in it. */
 function besideList(element, rows) {
   const { body } = element.ownerDocument;
   const list = [...rows, ...facets().map(({ box }) => box), ...sortChoices()];
-  const isTab = (other, part) => other.tagName === part.tagName && !shown(other) && other.textContent.length > 1000;
-  const holdsMore = (part) => list.some((each) => !part.contains(each) && part.parentElement.contains(each)) ||
-    [...part.parentElement.children].some((other) => isTab(other, part));
+  const holdsMore = (part) => list.some((each) => !part.contains(each) && part.parentElement.contains(each));
   let part = element;
   while (part !== body && !holdsMore(part)) part = part.parentElement;
   return part;
