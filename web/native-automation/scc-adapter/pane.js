@@ -51,10 +51,11 @@ function partAround(lines, rows) {
   const upTo = (isFound) => {
     let part = text;
     while (part !== place && !linesOf(part).some(isFound)) part = part.parentElement;
-    return linesOf(part).some(isFound) ? part : text;
+    return linesOf(part).some(isFound) ? part : null;
   };
   const [named, cited] = [upTo(isName), upTo((line) => citationsIn(line.text).length > 0)];
-  let part = named.contains(cited) ? named : cited;
+  // In its row, only the row can name the case.
+  let part = (named && cited?.contains(named) ? cited : named ?? cited) ?? place;
   // What stays when its next page comes
   while (part !== place && textOf(part.parentElement) === textOf(part)) part = part.parentElement;
   return part;
