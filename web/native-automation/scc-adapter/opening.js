@@ -5,7 +5,7 @@ import { memory } from "./memory.js";
 import { ageOf, until } from "./waiting.js";
 import { paths } from "./navigation.js";
 import { linesOf, shown, textOf } from "./text.js";
-import { controlNamed, costs } from "./controls.js";
+import { controlNamed, costs, near } from "./controls.js";
 import { documentReader } from "./fetching.js";
 import { keysOf, withoutCitations } from "./citations.js";
 import { openDocument } from "./judgement.js";
@@ -66,7 +66,7 @@ async function readWhole(isOver) {
   const pages = [copyOf(readingPane())];
   const next = () => {
     const control = controlNamed(wording.nextPage, toolsPart() ?? document.body);
-    return control && !costs(control) && control;
+    return control && !costs(control) && !near(control, wording.price, 300) && control;
   };
   while (next() && isInTime() && await goesOn(() => next().click(), 5, (before) => textHere() !== before) && !isOver()) {
     pages.push(copyOf(readingPane()));
