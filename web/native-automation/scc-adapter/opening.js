@@ -126,6 +126,8 @@ async function readShown({ open, title }, list, isThere) {
   return readWhole(anotherBegins(title, list));
 }
 
+const mayPress = ({ open }) => opensCase(open) && !costs(open);
+
 /** Presses a result, and reads the judgement that comes, unless the person presses something meanwhile. */
 async function press(entry, list, expected, seconds) {
   await untilAlone();
@@ -158,7 +160,7 @@ export function pressingReader() {
     const list = await readResults().catch(() => []);
     isLost = !list.length;
     const entry = list.find((each) => each.doi === doi && each.title === title);
-    if (!entry || !opensCase(entry.open) || costs(entry.open)) return null;
+    if (!entry || !mayPress(entry)) return null;
     const address = location.href;
     const expected = expectation({ doi, expectedCitation: citation, expectedTitle: title, expectedDate: date });
     const read = await press(entry, list, expected, 10);
@@ -177,7 +179,8 @@ export async function openStoredSource(source) {
     list.find((each) => hasParties(each.title, expected) && ownKeys(each).some((key) => keys.includes(key)));
   if (!entry) return {};
   const hasPage = entry.link && new URL(entry.link).pathname === paths.document;
-  const read = (hasPage && await readPage(entry.link, entry)) || await press(entry, list, expected, 30);
+  const read = (hasPage && await readPage(entry.link, entry)) ||
+    (mayPress(entry) && await press(entry, list, expected, 30));
   if (!read) return {};
   const identity = identityOf(read, expected);
   // To be shown, its page follows the answer. From another one, nobody would find back to the list.
