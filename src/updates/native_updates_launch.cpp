@@ -63,7 +63,10 @@ Task<> NativeUpdates::watchHealth() {
 
 void NativeUpdates::countForeground() {
   const auto now = delivery_->clock.now();
-  if (foreground_) healthElapsed_ += std::clamp(now - lastHealthTick_, Clock::Duration(), kLongestTick);
+  // Before there is a page to watch, no time counts.
+  if (foreground_ && healthWatch_.runs()) {
+    healthElapsed_ += std::clamp(now - lastHealthTick_, Clock::Duration(), kLongestTick);
+  }
   lastHealthTick_ = now;
 }
 
@@ -78,6 +81,8 @@ bool NativeUpdates::pageFailed() {
 
 Task<> NativeUpdates::quit() {
   if (!delivery_) co_return;
+  // It could still begin a try, and the next launch would take that for a failed one.
+  choosing_.cancel();
   // Without asking whether there is a try: one may just be on its way to the disk.
   co_await delivery_->ledger.changeAnyway([this](UpdatePersistentState& state) {
     UpdateLaunchPolicy::quit(state, std::chrono::floor<std::chrono::seconds>(healthElapsed_));

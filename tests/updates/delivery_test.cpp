@@ -164,6 +164,24 @@ TEST_F(Delivery, TriesAPageAgainThatHadNoTimeToStart) {
   EXPECT_EQ(openFor(0s, false), good) << "It never starts.";
 }
 
+TEST_F(Delivery, TriesAPageAgainHoweverOftenThePersonQuitsAtOnce) {
+  const auto next = release("next");
+  process->check();
+  begin();
+  const auto opening =
+      spawn([this]() -> Task<> { (void)co_await process->updates.webBuild(process->session); });
+  runReady();
+  await(process->updates.quit());
+  runUntil([&] { return opening.ended(); });
+  pass(2s);
+  for (int launch = 0; launch < 8; ++launch) {
+    begin();
+    process->updates.setForeground(true);
+    EXPECT_EQ(process->open(), next) << launch;
+    await(process->updates.quit());
+  }
+}
+
 TEST_F(Delivery, ComesAlsoWhereTheClockIsSlow) {
   const auto next = release("next");
   clock.setWrong(-4min);
