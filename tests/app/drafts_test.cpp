@@ -89,6 +89,17 @@ TEST_F(TypedText, StaysUntilItsQuestionIsTakenAndJoinsNoOther) {
   reads("Who pays?");
 }
 
+/// As where the disk was full: nobody tells the page that it has refused something.
+TEST_F(TypedText, IsStoredOnceMoreBeforeTheProgramQuits) {
+  world.openPage();
+  type("Is a deposit due?");
+  store();
+  world.run("localStorage.clear()");
+  store();
+  reload();
+  reads("Is a deposit due?");
+}
+
 /// A folder that is out of reach for a moment must not cost all drafts.
 TEST_F(TypedText, GetsANewKeyOnlyForADamagedOne) {
   obstacle = OfflineError::locked();

@@ -37,8 +37,15 @@ async function opened(stored) {
 /** Settles once all that was typed so far is stored. Long texts take a while, so it is one at a time. */
 let stored = Promise.resolve();
 
-// Another process writes it to the disk. That one answers in turn, so by then it has got everything.
-listen("VelmorRuntime", "quitting", () => stored.then(() => indexedDB.databases()));
+/** The boxes in which the person has typed, by the names of their drafts. */
+const touched = new Map();
+
+listen("VelmorRuntime", "quitting", () => {
+  // A disk that was full has refused what was typed then, and told nobody.
+  for (const box of touched.values()) box.dispatchEvent(new Event("input"));
+  // Another process writes it to the disk. That one answers in turn, so by then it has got everything.
+  return stored.then(() => indexedDB.databases());
+});
 
 /** Changes the text of a box as if the person had typed it. */
 export function write(box, text) {
@@ -70,7 +77,6 @@ export async function handOver(box, take) {
 export function drafted(box) {
   const name = `draft: ${box.ariaLabel}`;
   const usual = box.value;
-  let isTouched = false;
   let waits = false;
   const store = async () => {
     waits = false;
@@ -79,12 +85,14 @@ export function drafted(box) {
     else localStorage.setItem(name, await sealed(text));
   };
   box.addEventListener("input", () => {
-    isTouched = true;
+    touched.set(name, box);
     if (waits) return; // The latest text is read when its turn comes.
     waits = true;
     stored = stored.then(store).catch(() => {});
   });
   const draft = localStorage.getItem(name);
-  box.restored = draft && opened(draft).then((text) => { if (!isTouched) box.value = text; }, () => {});
+  box.restored = draft && opened(draft).then((text) => {
+    if (touched.get(name) !== box) box.value = text;
+  }, () => {});
   return box;
 }
