@@ -7,7 +7,6 @@
 #include "core/native_runtime.h"
 #include "core/notifications.h"
 #include "core/offline_error.h"
-#include "core/worker.h"
 #include "desktop/announcement.h"
 #include "platform/files.h"
 #include "platform/resources.h"
@@ -26,16 +25,18 @@ std::string scriptResource(const char* name) {
 
 /// The hidden relay comes first in the list only by habit: the two worlds start in any order.
 std::vector<PageView::Script> scriptsFor(const DesktopPreferences& preferences) {
-  return {{.source = scriptResource("desktop-relay.js"), .hidden = true},
-          {.source = scriptResource("status-lines.js"), .hidden = true},
+  // Read once: a newer version of the program may lie there by now.
+  static const auto relay = scriptResource("desktop-relay.js");
+  static const auto statusLines = scriptResource("status-lines.js");
+  static const auto bootstrap = scriptResource("desktop-bootstrap.js");
+  return {{.source = relay, .hidden = true},
+          {.source = statusLines, .hidden = true},
           {.source = preferences.initialAppearanceScript()},
-          {.source = scriptResource("desktop-bootstrap.js")}};
+          {.source = bootstrap}};
 }
 
 Task<WebFile> fileFor(SchemeRequest request, Running<std::shared_ptr<const WebBuild>> checked) {
-  const auto build = co_await checked;
-  co_return co_await onWorker(
-      [build, method = request.method(), url = request.url()] { return build->serve(method, url); });
+  co_return (co_await checked)->serve(request.method(), request.url());
 }
 
 /// Answers one request for a file of the web build, while its session lasts. The page is never told why

@@ -17,8 +17,8 @@ constexpr auto kLongestScript = 1 << 18;
 std::string researchSiteScript(const NativeUpdates& updates) {
   constexpr auto kScript = "native-automation/scc-adapter.js";
   const auto& build = updates.pageBuild();
-  const auto file = build ? build->file(kScript) : resource("Web") / kScript;
-  return std::string(textOf(readFile(file, kLongestScript)));
+  return std::string(
+      textOf(build ? build->file(kScript) : readFile(resource("Web") / kScript, kLongestScript)));
 }
 
 }  // namespace

@@ -63,8 +63,12 @@ Task<std::shared_ptr<const WebBuild>> NativeUpdates::webBuild(NativeAuthSessionF
       select({});
     }
   }
-  const auto embedded = co_await WebBuild::verify(embedded_);
-  co_return pageBuild_ = embedded;
+  // The next page gets the same, though a newer version of the program may lie there by then.
+  if (!embeddedBuild_) {
+    const auto build = co_await WebBuild::verify(embedded_);
+    embeddedBuild_ = build;
+  }
+  co_return pageBuild_ = embeddedBuild_;
 }
 
 Task<> NativeUpdates::choose() {

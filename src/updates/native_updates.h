@@ -124,7 +124,7 @@ class NativeUpdates {
   std::optional<std::filesystem::path> selected_;
   bool chosen_ = false;
   SingleFlight<> choosing_;
-  std::shared_ptr<const WebBuild> checked_, pageBuild_;
+  std::shared_ptr<const WebBuild> checked_, pageBuild_, embeddedBuild_;
   std::string stateName_ = "embedded";
 
   bool foreground_ = true;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <functional>
+#include <set>
 #include <thread>
 
 #include "core/desktop_policy.h"
@@ -12,10 +13,9 @@
 #include "core/update_failure.h"
 #include "core/update_path.h"
 #include "core/worker.h"
+#include "platform/crypto.h"
 #include "platform/files.h"
-#include "platform/gio.h"
 #include "updates/mime_type.h"
-#include "updates/update_crypto.h"
 #include "updates/update_limits.h"
 #include "updates/update_records.h"
 #include "updates/web_compatibility.h"
@@ -31,8 +31,8 @@ void require(bool holds, UpdateFailure::Kind otherwise) {
 }
 
 /// The files that the build's list names, each under a safe path that no other entry shares.
-std::vector<UpdateFile> readList(const std::filesystem::path& root) {
-  const Json list = parseJson(textOf(readFile(root / kList, UpdateLimits::kMaximumFileBytes)));
+std::vector<UpdateFile> filesIn(const Bytes& text) {
+  const Json list = parseJson(textOf(text));
   const Json& entries = list.at("files");
   require(list.at("version") == 1 && entries.is_array() && !entries.empty() &&
               entries.size() <= UpdateLimits::kMaximumFileCount,
@@ -50,26 +50,30 @@ std::vector<UpdateFile> readList(const std::filesystem::path& root) {
   return files;
 }
 
-void checkFile(const std::filesystem::path& root, const UpdateFile& listed) {
+Bytes checkedFile(const std::filesystem::path& root, const UpdateFile& listed) {
   const auto file = canonical(root / listed.path);
   require(*file.lexically_relative(root).begin() != ".." &&
-              static_cast<std::int64_t>(file_size(file)) == listed.sizeBytes &&
-              hex(UpdateCrypto::sha256(file, UpdateLimits::kMaximumFileBytes)) == listed.sha256,
+              static_cast<std::int64_t>(file_size(file)) == listed.sizeBytes,
           UpdateFailure::Kind::corruptArchive);
+  auto contents = readFile(file, UpdateLimits::kMaximumFileBytes);
+  require(hex(sha256(contents)) == listed.sha256, UpdateFailure::Kind::corruptArchive);
+  return contents;
 }
 
-/// The files still to be checked, shared by all cores.
+/// The files that all cores check together.
 struct Unchecked {
   std::filesystem::path root;
   std::vector<UpdateFile> files;
+  std::vector<Bytes> contents{files.size()};
   std::atomic<std::size_t> next = 0;
 
   void check() {
-    for (auto i = next++; i < files.size(); i = next++) checkFile(root, files[i]);
+    for (auto i = next++; i < files.size(); i = next++) contents[i] = checkedFile(root, files[i]);
   }
 };
 
-Task<> checkFiles(std::filesystem::path root, std::vector<UpdateFile> files) {
+/// What each file holds, by its path.
+Task<std::map<std::string, Bytes>> checkedFiles(std::filesystem::path root, std::vector<UpdateFile> files) {
   // A large file taken last would keep one core busy while the others rest.
   std::ranges::sort(files, std::greater(), &UpdateFile::sizeBytes);
   const auto unchecked = std::make_shared<Unchecked>(std::move(root), std::move(files));
@@ -79,6 +83,12 @@ Task<> checkFiles(std::filesystem::path root, std::vector<UpdateFile> files) {
         spawn([unchecked]() -> Task<> { co_await onWorker([unchecked] { unchecked->check(); }); }));
   }
   for (const auto& core : cores) co_await core;
+
+  std::map<std::string, Bytes> checked;
+  for (std::size_t i = 0; i < unchecked->files.size(); ++i) {
+    checked.emplace(unchecked->files[i].path, std::move(unchecked->contents[i]));
+  }
+  co_return checked;
 }
 
 }  // namespace
@@ -93,13 +103,12 @@ std::vector<std::pair<std::string, std::string>> WebFile::headers() const {
 Task<std::shared_ptr<const WebBuild>> WebBuild::verify(std::filesystem::path root) {
   try {
     root = canonical(root);
-    const auto files = co_await onWorker([root] { return readList(root); });
-    co_await checkFiles(root, files);
+    const auto list =
+        co_await onWorker([root] { return readFile(root / kList, UpdateLimits::kMaximumFileBytes); });
+    auto files = co_await checkedFiles(root, co_await onWorker([list] { return filesIn(list); }));
     co_await onWorker([root] { NativeWebCompatibility::validate(root); });
-
-    std::set<std::string> paths = {kList};
-    for (const auto& file : files) paths.insert(file.path);
-    co_return std::shared_ptr<const WebBuild>(new WebBuild(root, std::move(paths)));
+    files.emplace(kList, list);
+    co_return std::shared_ptr<const WebBuild>(new WebBuild(std::move(files)));
   } catch (const UpdateFailure&) {
     throw;
   } catch (const Cancelled&) {
@@ -109,9 +118,10 @@ Task<std::shared_ptr<const WebBuild>> WebBuild::verify(std::filesystem::path roo
   }
 }
 
-std::filesystem::path WebBuild::file(const std::string& path) const {
-  if (!paths_.contains(path)) throw UpdateFailure(UpdateFailure::Kind::incomplete);
-  return root_ / path;
+const Bytes& WebBuild::file(const std::string& path) const {
+  const auto found = files_.find(path);
+  if (found == files_.end()) throw UpdateFailure(UpdateFailure::Kind::incomplete);
+  return found->second;
 }
 
 WebFile WebBuild::serve(std::string_view method, std::string_view url) const {
@@ -119,18 +129,14 @@ WebFile WebBuild::serve(std::string_view method, std::string_view url) const {
   if (method != "GET" || !address) throw OfflineError::unauthorized();
   const auto path = DesktopPolicy::assetPath(*address);
   const bool mayBeRoute = path.find('.') == std::string::npos && !path.starts_with("assets/");
+  const auto file = files_.find(mayBeRoute && !files_.contains(path) ? kIndex : path);
+  if (file == files_.end()) throw OfflineError::unauthorized();
 
-  auto file = weakly_canonical(root_ / path);
-  if (mayBeRoute && !exists(file)) file = root_ / kIndex;
-  if (!paths_.contains(file.lexically_relative(root_).string())) throw OfflineError::unauthorized();
-
-  char* contents = nullptr;
-  gsize length = 0;
-  GlibCheck error;
-  g_file_get_contents(file.c_str(), &contents, &length, error);
-  error.raise();
-  auto* stream = g_memory_input_stream_new_from_data(contents, static_cast<gssize>(length), g_free);
-  return {.mimeType = mimeType(file), .length = length, .body = Ref<GInputStream>::adopt(stream)};
+  const auto& contents = file->second;
+  auto* stream = g_memory_input_stream_new_from_data(g_memdup2(contents.data(), contents.size()),
+                                                     static_cast<gssize>(contents.size()), g_free);
+  return {
+      .mimeType = mimeType(file->first), .length = contents.size(), .body = Ref<GInputStream>::adopt(stream)};
 }
 
 }  // namespace velmor

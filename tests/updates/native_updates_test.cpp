@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "support/loop.h"
 #include "support/temporary_folder.h"
 
 using namespace velmor;
@@ -27,6 +28,19 @@ TEST(NativeUpdates, ServesTheFirstRootOfTheProcess) {
   EXPECT_EQ(updates.launchURL("/second", "8"), "/first");
   EXPECT_EQ(updates.currentWebRoot(), "/first");
   EXPECT_EQ(updates.status()["nativeBuild"], "7");
+}
+
+TEST(NativeUpdates, GivesEachPageTheSameBuildThoughANewerProgramIsInstalled) {
+  const TemporaryFolder folder;
+  const auto web = folder.path() / "Web";
+  copy(resource("Web"), web, std::filesystem::copy_options::recursive);
+  NativeUpdates updates("missing");
+  updates.launchURL(web, "7");
+  const auto build = await(updates.webBuild({"ada", 1}));
+  remove_all(web);
+  EXPECT_EQ(await(updates.webBuild({"ada", 2})), build);
+  EXPECT_EQ(build->serve("GET", "capacitor://localhost/downloads").mimeType, "text/html");
+  EXPECT_EQ(build->serve("GET", "capacitor://localhost/assets/app.js").mimeType, "text/javascript");
 }
 
 TEST(NativeUpdates, GivesTheStatusDocument) {

@@ -150,6 +150,15 @@ TEST_F(WebBuildTest, ServesFilesAndRoutes) {
   expect("/LICENSE", "application/octet-stream", "text");
 }
 
+TEST_F(WebBuildTest, ServesWhatWasCheckedWhateverLiesThereSince) {
+  add("assets/page.js", "checked");
+  const auto build = verify();
+  write("assets/page.js", "another");
+  write("ask", "planted");
+  EXPECT_EQ(bodyOf(build->serve("GET", "capacitor://localhost/assets/page.js")), "checked");
+  EXPECT_TRUE(bodyOf(build->serve("GET", "capacitor://localhost/ask")).starts_with("<!doctype html>"));
+}
+
 TEST_F(WebBuildTest, AnswersWithExactlyTheseHeaders) {
   const auto length = std::to_string(file_size(web / "assets/app.js"));
   using Headers = std::vector<std::pair<std::string, std::string>>;
@@ -163,15 +172,11 @@ TEST_F(WebBuildTest, AnswersWithExactlyTheseHeaders) {
 TEST_F(WebBuildTest, RefusesEverythingElse) {
   const auto build = verify();
   write("unlisted.js", "");
-  write("unlisted", "");
   folder.write("outside.js", "x");
   create_symlink("../outside.js", web / "linked.js");
-  std::filesystem::remove(web / "assets/dom.js");
-  create_symlink("../../outside.js", web / "assets/dom.js");
 
-  for (const char* path :
-       {"/missing.js", "/assets/chunk", "/assets", "/unlisted.js", "/unlisted", "/linked.js",
-        "/assets/dom.js", "/../outside.js", "/%2e%2e/outside.js", "/assets%5Capp.js"}) {
+  for (const char* path : {"/missing.js", "/assets/chunk", "/unlisted.js", "/linked.js", "/../outside.js",
+                           "/%2e%2e/outside.js", "/assets%5Capp.js"}) {
     EXPECT_ANY_THROW(build->serve("GET", std::string("capacitor://localhost") + path)) << path;
   }
   EXPECT_ANY_THROW(build->serve("POST", "capacitor://localhost/"));
