@@ -29,6 +29,11 @@ constexpr auto kSilence = 3s;
 
 constexpr auto kUnexpected = "Velmor.Law could not open your workspace. Please try again.";
 
+constexpr auto kDiskFull = "The disk is full";
+constexpr auto kNothingKept =
+    "What you typed earlier is safe, but it can't be shown, and what you type now is not kept. Delete files "
+    "that you no longer need, then quit Velmor.Law and start it again.";
+
 /// What a person who did not sign out reads above the sign-in form.
 std::string reasonFor(SessionEnd end) {
   switch (end) {
@@ -127,13 +132,14 @@ Task<> DesktopRootController::showPage(NativeAuthSessionFence::Authorization aut
       spawn([&updates = with_.updates, authorization]() -> Task<std::shared_ptr<const WebBuild>> {
         co_return co_await updates.webBuild(authorization);
       });
+  const auto data = with_.websiteData.of(authorization.ownerId);
   auto page = std::make_unique<AccountPage>(
       AccountPage::Setup{.bridge = {with_.fence, with_.accounts, with_.vault, with_.connections,
                                     with_.plugins, with_.runtime, with_.host},
                          .preferences = with_.appearance,
                          .authorization = authorization,
                          .build = build,
-                         .session = with_.websiteData.of(authorization.ownerId),
+                         .session = data,
                          .serveContent = with_.serveContent,
                          .onOutsideLink = [this](const std::string& url) { outsideLink(url); },
                          .onCrash = [this] { pageCrashed(); }});
@@ -141,6 +147,9 @@ Task<> DesktopRootController::showPage(NativeAuthSessionFence::Authorization aut
   gtk_widget_grab_focus(page->widget());
   page_ = std::move(page);
   co_await build;
+  if (webkit_network_session_is_ephemeral(data.get())) {
+    showNotice(with_.host.window().get(), kDiskFull, kNothingKept);
+  }
 }
 
 void DesktopRootController::showSignIn() {

@@ -4,17 +4,22 @@
 
 #include "core/clock.h"
 #include "core/identifiers.h"
+#include "core/outcome.h"
 #include "core/spawn.h"
 #include "core/worker.h"
 #include "platform/crypto.h"
 #include "platform/files.h"
 #include "platform/gio.h"
+#include "platform/transit_file.h"
 
 namespace velmor {
 namespace {
 
 // The library writes its cache a second late, also after it was cleared.
 constexpr std::chrono::milliseconds kLastWrites{1500};
+
+// With less the library can't read what pages have stored, takes it for nothing, and deletes it.
+constexpr std::size_t kRoomToRead = 1 << 18;
 
 Task<> clear(Ref<WebKitNetworkSession> session) {
   auto* manager = webkit_network_session_get_website_data_manager(session.get());
@@ -32,7 +37,7 @@ Task<> clear(Ref<WebKitNetworkSession> session) {
 Ref<WebKitNetworkSession> WebsiteData::of(const std::string& ownerId) {
   const auto digest = sha256Hex(ownerId);
   if (open_ && open_->first == digest) return open_->second;
-  const auto key = site_.key + digest;
+  const auto key = key_ + digest;
   const auto stored = preferences_.text(key);
   const auto profile = stored && isUuid(*stored) ? *stored : newUuid();
   if (stored != profile) preferences_.set(key, profile);
@@ -42,16 +47,20 @@ Ref<WebKitNetworkSession> WebsiteData::of(const std::string& ownerId) {
 
 Ref<WebKitNetworkSession> WebsiteData::open(const std::filesystem::path& data) const {
   createPrivateFolder(data);
+  // The system tells how much is free, but not how much of it this person may take.
+  if (!attempt([this] { const TransitFile room(folder_, "room-", Bytes(kRoomToRead)); })) {
+    auto passing = Ref<WebKitNetworkSession>::adopt(webkit_network_session_new_ephemeral());
+    route_.applyTo(passing.get());
+    return passing;
+  }
   const auto cache = data / "cache";
   auto session = Ref<WebKitNetworkSession>::adopt(webkit_network_session_new(data.c_str(), cache.c_str()));
   // The library would put passwords into the keyring, where neither a sign-out nor the account's end finds
   // them.
   webkit_network_session_set_persistent_credential_storage_enabled(session.get(), FALSE);
-  if (site_.keepsCookies) {
-    webkit_cookie_manager_set_persistent_storage(webkit_network_session_get_cookie_manager(session.get()),
-                                                 (data / "cookies.sqlite").c_str(),
-                                                 WEBKIT_COOKIE_PERSISTENT_STORAGE_SQLITE);
-  }
+  webkit_cookie_manager_set_persistent_storage(webkit_network_session_get_cookie_manager(session.get()),
+                                               (data / "cookies.sqlite").c_str(),
+                                               WEBKIT_COOKIE_PERSISTENT_STORAGE_SQLITE);
   route_.applyTo(session.get());
   return session;
 }
@@ -62,7 +71,7 @@ Task<> WebsiteData::remove(std::string digest) {
     // What it still holds of the pages would bring the folder back.
     co_await Clock::system().sleep(kLastWrites);
   }
-  const auto key = site_.key + digest;
+  const auto key = key_ + digest;
   const auto profile = preferences_.text(key);
   if (!profile) co_return;
   if (isUuid(*profile)) {

@@ -18,25 +18,21 @@ namespace velmor {
 /// What a site stores in its pages, in a folder of its own for each owner.
 class WebsiteData {
  public:
-  struct Site {
-    /// With which the names of its preferences begin.
-    std::string key;
-    /// Whether it may keep a person signed in by cookies.
-    bool keepsCookies;
-  };
-
+  /// The names of the site's preferences begin with `key`.
   WebsiteData(Preferences& preferences, std::filesystem::path folder, WebRoute route = {},
-              Site site = {.key = "app-profile."})
+              std::string key = "app-profile.")
       : preferences_(preferences),
         folder_(std::move(folder)),
         route_(std::move(route)),
-        site_(std::move(site)) {}
+        key_(std::move(key)) {}
 
+  /// One that keeps nothing (ephemeral) while the disk is full: what is stored then stays out of reach,
+  /// unharmed.
   Ref<WebKitNetworkSession> of(const std::string& ownerId);
   /// Whether there is a folder for the owner, who is named by the digest of their id.
-  bool has(const std::string& digest) const { return preferences_.text(site_.key + digest).has_value(); }
+  bool has(const std::string& digest) const { return preferences_.text(key_ + digest).has_value(); }
   /// The names of all its folders.
-  std::set<std::string> profiles() const { return preferences_.textsUnder(site_.key); }
+  std::set<std::string> profiles() const { return preferences_.textsUnder(key_); }
   /// For good. The owner is named by the digest of their id, and no page of theirs may be open.
   Task<> remove(std::string digest);
 
@@ -46,7 +42,7 @@ class WebsiteData {
   Preferences& preferences_;
   std::filesystem::path folder_;
   WebRoute route_;
-  Site site_;
+  std::string key_;
   /// Of the last owner: two sessions over the same files would lose what their pages store.
   std::optional<std::pair<std::string, Ref<WebKitNetworkSession>>> open_;
 };

@@ -1,6 +1,10 @@
 #include "desktop/website_data.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
+
+#include <csignal>
+#include <sstream>
 
 #include "core/clock.h"
 #include "desktop/web_view.h"
@@ -16,6 +20,24 @@ namespace {
 
 constexpr auto kPage = "https://site.test/";
 
+/// The library's process that keeps what pages store.
+pid_t storingProcess() {
+  std::istringstream children(contents("/proc/self/task/" + std::to_string(getpid()) + "/children"));
+  pid_t child = 0;
+  while (children >> child) {
+    if (contents("/proc/" + std::to_string(child) + "/comm").starts_with("WebKitNetwork")) return child;
+  }
+  throw std::runtime_error("nobody keeps what pages store");
+}
+
+/// No file of the process can grow any more, as on a full disk.
+void fillDisk(pid_t process, bool isFull) {
+  rlimit limit{};
+  prlimit(process, RLIMIT_FSIZE, nullptr, &limit);
+  limit.rlim_cur = isFull ? 0 : limit.rlim_max;
+  prlimit(process, RLIMIT_FSIZE, &limit, nullptr);
+}
+
 class Data : public testing::Test {
  protected:
   Data() {
@@ -24,13 +46,16 @@ class Data : public testing::Test {
                         .headers = {{"Set-Cookie", "person=here; Max-Age=1000; Secure"}}};
   }
 
-  WebsiteData open() { return {preferences, folder.path() / "profiles", web.route, {"site.", true}}; }
-  /// The cookies with which the person comes to the site.
-  std::string visit(WebsiteData& data, const std::string& ownerId) {
-    const auto view = makeWebView("network-session", data.of(ownerId).get());
+  WebsiteData open() { return {preferences, folder.path() / "profiles", web.route}; }
+  std::string run(WebKitNetworkSession* session, const std::string& script) {
+    const auto view = makeWebView("network-session", session);
     webkit_web_view_load_uri(view.get(), kPage);
     runUntil([&] { return !webkit_web_view_is_loading(view.get()); });
-    EXPECT_EQ(inPage(GTK_WIDGET(view.get()), "localStorage.last = 'visit'; return document.title"), "page");
+    return inPage(GTK_WIDGET(view.get()), script);
+  }
+  /// The cookies with which the person comes to the site.
+  std::string visit(WebsiteData& data, const std::string& ownerId) {
+    EXPECT_EQ(run(data.of(ownerId).get(), "localStorage.last = 'visit'; return document.title"), "page");
     return web.cookies;
   }
   std::ptrdiff_t profiles() const {
@@ -60,8 +85,31 @@ TEST_F(Data, KeepsEachOwnersCookiesUntilTheyAreRemoved) {
   EXPECT_EQ(visit(later, "ada"), "");
 }
 
+/// With no room to read what pages have stored, the library would delete it.
+TEST_F(Data, OutlivesAStartOnAFullDisk) {
+  signal(SIGXFSZ, SIG_IGN);  // Also for the library's process.
+  const auto lastVisit = [this](bool isFull) {
+    auto data = open();
+    fillDisk(getpid(), isFull);
+    const auto session = data.of("ada");
+    fillDisk(getpid(), false);  // Pages are drawn in files, too.
+    return run(session.get(), "return String(localStorage.last)");
+  };
+  {
+    auto data = open();
+    visit(data, "ada");
+    const std::string stored("v\0i\0s\0i\0t", 9);
+    runUntil([&] { return !filesWith(stored, folder.path()).empty(); });
+  }
+  fillDisk(storingProcess(), true);
+  EXPECT_EQ(lastVisit(true), "undefined");
+  await(Clock::system().sleep(std::chrono::seconds(1)));  // It deletes after the page has closed.
+  fillDisk(storingProcess(), false);
+  EXPECT_EQ(lastVisit(false), "visit");
+}
+
 TEST_F(Data, ForgetsWhatPreferencesNameNoMoreAndOldCaches) {
-  preferences.set("site.ada", "ADA");
+  preferences.set("app-profile.ada", "ADA");
   for (const auto* file : {"profiles/ADA/cookies", "profiles/ADA/cache/HSTS/hosts", "profiles/GRACE/cookies",
                            "profiles/ADA/cache/WebKitCache/Version 17/Blobs/page"}) {
     folder.write(file, "text");
