@@ -50,9 +50,12 @@ HttpResponse responseOf(SoupMessage* message, const HttpRequest& request) {
   return response;
 }
 
+/// Some stores compress whatever they keep. The announced length is that of the compressed body then, which
+/// for a small file is the longer one.
 std::optional<std::uint64_t> announcedBy(SoupMessage* message) {
   SoupMessageHeaders* const headers = soup_message_get_response_headers(message);
-  if (soup_message_headers_get_encoding(headers) != SOUP_ENCODING_CONTENT_LENGTH) return std::nullopt;
+  const bool isWithLength = soup_message_headers_get_encoding(headers) == SOUP_ENCODING_CONTENT_LENGTH;
+  if (!isWithLength || soup_message_headers_get_one(headers, "Content-Encoding")) return std::nullopt;
   return static_cast<std::uint64_t>(soup_message_headers_get_content_length(headers));
 }
 

@@ -78,7 +78,7 @@ Task<std::size_t> HttpStream::read(std::shared_ptr<Bytes> buffer) {
           [](auto*, auto* result, auto** error) { return Filling::finish(result, error); }, networkLoop()));
   arrived_ += size;
   // The library lets a server that closes its connection send less than it announced.
-  if (size == 0 && arrived_ < announced_.value_or(0) && !response_.header("Content-Encoding")) {
+  if (size == 0 && arrived_ < announced_.value_or(0)) {
     throw HttpFailure(HttpFailure::Kind::connection);
   }
   co_return size;

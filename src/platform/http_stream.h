@@ -47,7 +47,7 @@ class HttpStream {
 
   /// The answer without its body.
   const HttpResponse& response() const { return response_; }
-  /// The announced length of the body, if any. A compressed one is longer when it arrives.
+  /// The length of the body as it arrives, if the server announced it.
   std::optional<std::uint64_t> announced() const { return announced_; }
   /// Fills the buffer from its start and gives the number of bytes, 0 at the end of the body. Gathers for
   /// 0.2 s, then gives what comes next. Throws `HttpFailure`; the buffer may still change after a failure.

@@ -25,7 +25,8 @@ class Downloads : public testing::Test {
     return static_cast<std::size_t>(std::distance(std::filesystem::directory_iterator(folder.path()),
                                                   std::filesystem::directory_iterator()));
   }
-  static std::string failureOf(Task<Download> task) {
+  template <class Work>
+  static std::string failureOf(Work task) {
     try {
       await(std::move(task));
     } catch (const Failure& failure) {
@@ -102,6 +103,19 @@ TEST_F(SandboxDownloads, AreRefusedAfterInvalidation) {
   EXPECT_EQ(failureOf(transport.download({.url = kPage}, 100)),
             "The account changed while this operation was running.");
   EXPECT_EQ(sandbox.ask("GET", "/requests").size(), 1U);
+}
+
+TEST_F(Downloads, CountCompressedFilesAsTheyArrive) {
+  BoundedDownloadTransport transport(HttpClient(HttpRoute{}), folder.path());
+  for (const auto& [maximumBytes, end] : {std::pair(3U, "success"), std::pair(2U, kTooLarge)}) {
+    HandFedServer server;
+    const auto running = spawn([&]() -> Task<Download> {
+      co_return co_await transport.download({.url = server.url}, maximumBytes);
+    });
+    server.accept();
+    server.send("HTTP/1.1 200 OK\r\n" + kCompressedTea);
+    EXPECT_EQ(failureOf(running), end);
+  }
 }
 
 TEST_F(Downloads, NeverTakeACutBodyForAWholeOne) {

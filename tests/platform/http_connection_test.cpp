@@ -175,9 +175,7 @@ TEST_F(HttpConnections, DecodeWhatWasNotAskedFor) {
   const auto request = get();
   server.accept();
   EXPECT_NE(server.receive().find("Accept-Encoding: identity\r\n"), std::string::npos);
-  // "tea", by gzip.
-  server.send(kOk + std::string("Content-Encoding: gzip\r\nContent-Length: 23\r\n\r\n") +
-              std::string("\x1f\x8b\x08\0\0\0\0\0\x02\x03\x2b\x49\x4d\x04\0\xb2\xd7\x86\x8e\x03\0\0\0", 23));
+  server.send(kOk + kCompressedTea);
   EXPECT_EQ(textOf(await(request).body), "tea");
 }
 

@@ -14,6 +14,11 @@
 
 namespace velmor::test {
 
+/// The rest of an answer that says "tea", by gzip.
+inline const std::string kCompressedTea =
+    "Content-Encoding: gzip\r\nContent-Length: 23\r\n\r\n" +
+    std::string("\x1f\x8b\x08\0\0\0\0\0\x02\x03\x2b\x49\x4d\x04\0\xb2\xd7\x86\x8e\x03\0\0\0", 23);
+
 /// A server whose every byte the test sends itself, one connection at a time. All but `accept` block.
 class HandFedServer {
  public:
