@@ -9,6 +9,7 @@
 #include "core/identifiers.h"
 #include "core/text.h"
 #include "core/url.h"
+#include "platform/answer_origin.h"
 #include "platform/content_configuration.h"
 #include "platform/request_with_token.h"
 
@@ -65,6 +66,10 @@ NativeBillingFailure refusal(const std::string& call, const HttpResponse& respon
   const bool mayRetry = optionalFlag(explanation, "retryable").value_or(false);
   if (response.status == 503 && call == kConfirmDeletion && code == "account_disable_failed" && mayRetry) {
     return NativeBillingFailure(Kind::accountDisableFailed);
+  }
+  // Whoever stands between doesn't know what the account may do.
+  if (response.status == 403 && isFromSomebodyElse(response)) {
+    return NativeBillingFailure(Kind::invalidResponse);
   }
   return NativeBillingFailure::http(response.status);
 }

@@ -18,6 +18,7 @@ namespace {
 
 constexpr auto kBetweenReports = 500ms;
 constexpr std::size_t kPiece = 1'048'576;
+constexpr std::size_t kReason = 4'096;
 
 /// As long as the largest answer takes on the slowest line that still gets anywhere, 2 kB a second.
 Clock::Duration longestFor(std::uint64_t maximumBytes) { return 15min + maximumBytes / 2000 * 1s; }
@@ -61,7 +62,7 @@ class Reports {
 Task<Download> fetch(HttpClient client, HttpRequest request, std::filesystem::path folder, Bounds bounds,
                      Reports reports) {
   auto stream = co_await client.open(request);
-  const Download download{TransitFile(folder, "velmor-download-"), stream.response()};
+  Download download{TransitFile(folder, "velmor-download-"), stream.response()};
   const auto file = co_await onWorker([path = download.file.path()] {
     return std::make_shared<const OpenFile>(path, O_WRONLY | O_CREAT | O_EXCL, S_IRUSR | S_IWUSR);
   });
@@ -69,6 +70,10 @@ Task<Download> fetch(HttpClient client, HttpRequest request, std::filesystem::pa
   auto next = std::make_shared<Bytes>(kPiece);
   std::uint64_t arrived = 0;
   auto size = co_await stream.read(piece);
+  if (download.response.status >= 400) {
+    const auto reason = ByteView(*piece).first(std::min(size, kReason));
+    download.response.body.assign(reason.begin(), reason.end());
+  }
   while (size > 0) {
     arrived += size;
     bounds.require(download.response, std::max(arrived, stream.announced().value_or(0)));

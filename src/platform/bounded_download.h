@@ -19,7 +19,8 @@ namespace velmor {
 
 struct Download {
   TransitFile file;
-  /// Without its body, which is in the file. Any status is an answer, a redirect too.
+  /// Any status is an answer, a redirect too. The body is in the file; of a refusal the beginning is here as
+  /// well, because it may tell why.
   HttpResponse response;
 };
 

@@ -130,6 +130,7 @@ TEST_F(AccountApiTest, GivesEachRefusalItsText) {
       {"GET", "/profile", 204, nullptr, ""},
       {"GET", "/profile", 403, nullptr, "403 " + kUnavailable},
       {"GET", "/profile", 403, code("forbidden"), "403 " + kUnavailable},
+      {"GET", "/profile", 403, {{"message", "Forbidden"}}, kGeneral},  // Of a firewall.
       {"GET", "/profile", 404, nullptr, "404 " + kUnavailable},
       {"GET", "/profile", 409, "no object", "409 " + kOtherPlan},
       {"GET", "/profile", 409, code("account_binding_conflict"),

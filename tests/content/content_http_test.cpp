@@ -128,6 +128,11 @@ TEST_F(Content, TellsWhyTheServiceRefused) {
   EXPECT_EQ(refusal(), OfflineError::unauthorized().text());
   transport.answer = [](const auto&) { return ScriptedTransport::Answer{"", 503}; };
   EXPECT_EQ(refusal(), "The content manifest is incomplete: service returned 503");
+  // A firewall knows nothing of the account.
+  transport.answer = [](const auto&) { return ScriptedTransport::Answer{R"({"message":"Forbidden"})", 403}; };
+  EXPECT_EQ(refusal(), "The connection to the server was lost.");
+  transport.answer = [](const auto&) { return ScriptedTransport::Answer{R"({"code":"forbidden"})", 403}; };
+  EXPECT_EQ(refusal(), OfflineError::unauthorized().text());
 }
 
 TEST_F(Content, DownloadsAssets) {

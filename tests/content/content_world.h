@@ -40,8 +40,9 @@ class ScriptedTransport : public ContentDownloadTransport {
     if (gate) co_await gate->wait();
     const auto reply = answer(request);
     if (reply.after) co_await reply.after->wait();
+    const auto reason = reply.status < 400 ? Bytes() : bytesOf(reply.body);
     const Download download{TransitFile(folder_.path() / "transit", "velmor-download-"),
-                            {reply.status, request.url, {{"Content-Type", reply.type}}, {}}};
+                            {reply.status, request.url, {{"Content-Type", reply.type}}, reason}};
     folder_.write(download.file.path(), reply.body);
     co_return download;
   }

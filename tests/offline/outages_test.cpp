@@ -291,6 +291,15 @@ TEST_F(Outages, AreNoReasonToWriteWhatHasNotChanged) {
   for (const auto& saved : next.list()) EXPECT_EQ(saved.savedAt, clock.date());
 }
 
+TEST_F(Outages, OfAFirewallAreNoRefusalByTheService) {
+  transport.answer = [](const auto&) { return ScriptedTransport::Answer{R"({"message":"Forbidden"})", 403}; };
+  save(50);
+  pass(5min);
+  answerWith(200);
+  pass(1min);
+  runUntil([&] { return complete() == 50; });
+}
+
 TEST_F(Outages, EndWithinAMinuteOfAWorkingNetwork) {
   answerWith(kSilence);
   save(50);

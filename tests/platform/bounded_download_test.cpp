@@ -93,6 +93,17 @@ TEST_F(SandboxDownloads, HoldTheirLimits) {
   EXPECT_EQ(filesInTransit(), 0U);
 }
 
+TEST_F(SandboxDownloads, TellWhyTheyAreRefused) {
+  answer({{"status", 400}, {"body", "ExpiredToken"}});
+  EXPECT_EQ(textOf(await(transport.download({.url = kPage}, 100)).response.body), "\"ExpiredToken\"");
+  try {
+    await(transport.download({.url = kPage}, 3));
+    FAIL();
+  } catch (const TooLongAnswer& refusal) {
+    EXPECT_EQ(textOf(refusal.head().body), "\"ExpiredToken\"");
+  }
+}
+
 TEST_F(SandboxDownloads, AreRefusedAfterInvalidation) {
   answer({{"silence", true}});
   const auto running =

@@ -62,6 +62,7 @@ TEST_F(ServiceClient, TellsRefusalsApart) {
 TEST_F(ServiceClient, TakesNoWordOfAProxyForTheServices) {
   for (const int status : {200, 302, 403, 404}) EXPECT_EQ(answered(status, "Sign in", "text/html"), "");
   EXPECT_EQ(answered(302, Json::object()), "");
+  EXPECT_EQ(answered(403, {{"message", "Forbidden"}}), "");
   EXPECT_EQ(answered(200, Json::array()), "planning_failed");
   for (const int status : {429, 500}) EXPECT_EQ(answered(status, "Busy", "text/html"), "planning_failed");
   // The plan may be there, and paid for.
