@@ -46,12 +46,17 @@ bool isOfType(const HttpResponse& response, const ContentAsset& asset) {
   return type == asciiLowerCased(expected) || type.ends_with("/octet-stream");
 }
 
+/// A link ends at its time, or sooner with the credentials of whoever signed it. Of the latter stores tell
+/// with a status that otherwise means that no attempt will succeed.
+bool saysExpired(const HttpResponse& response) {
+  return refusesAccount(response.status) ||
+         (response.status == 400 && textOf(response.body).find("ExpiredToken") != std::string_view::npos);
+}
+
 /// Why the answer is not the asset's file.
 [[noreturn]] void refuse(const HttpResponse& response, const ContentAsset& asset) {
   const int status = response.status;
-  if (refusesAccount(status)) {
-    throw PassingRefusal(OfflineError::invalidAsset("Download link expired. Retry to renew it."), status);
-  }
+  if (saysExpired(response)) throw ExpiredLink(status);
   if (mayPass(status)) {
     throw PassingRefusal(OfflineError::invalidAsset("storage returned " + std::to_string(status)), status);
   }
@@ -99,6 +104,17 @@ HttpRequest assetRequest(const ContentAsset& asset) {
 }
 
 }  // namespace
+
+bool ExpiredLink::is(const std::exception_ptr& failure) {
+  try {
+    if (failure) std::rethrow_exception(failure);
+  } catch (const ExpiredLink&) {
+    return true;
+  } catch (...) {
+    return false;
+  }
+  return false;
+}
 
 Task<std::shared_ptr<const ContentManifest>> ContentHTTP::fetchManifest(ContentResource resource,
                                                                         OfflineAccount account) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <exception>
 #include <filesystem>
 #include <memory>
 #include <optional>
@@ -25,6 +26,14 @@ class PassingRefusal : public OfflineError {
 
  private:
   int status_;
+};
+
+/// The storage host no longer takes the link. A new manifest has another.
+class ExpiredLink : public PassingRefusal {
+ public:
+  explicit ExpiredLink(int status)
+      : PassingRefusal(OfflineError::invalidAsset("Download link expired. Retry to renew it."), status) {}
+  static bool is(const std::exception_ptr& failure);
 };
 
 /// The service's content API, and the storage hosts to which it leads.

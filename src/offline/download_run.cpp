@@ -82,17 +82,6 @@ std::optional<Reason> reasonFor(const std::exception_ptr& failure, Host host) {
   }
 }
 
-bool isExpiredLink(const std::exception_ptr& failure) {
-  try {
-    if (failure) std::rethrow_exception(failure);
-  } catch (const PassingRefusal& refusal) {
-    return refusal.status() == 401 || refusal.status() == 403;
-  } catch (...) {
-    return false;
-  }
-  return false;
-}
-
 bool hasSameFiles(const ContentManifest& one, const ContentManifest& other) {
   return one.resource.revision == other.resource.revision &&
          std::ranges::equal(one.assets, other.assets, {}, &ContentAsset::id, &ContentAsset::id);
@@ -158,7 +147,7 @@ Task<bool> DownloadRun::download(OfflineJob job, Outcome<Manifest> fetched, Offl
     co_await stopIfCancelled();
     const auto progress = progressOf(*staging, completed, heard);
     auto file = co_await outcome(http_.downloadAsset(links->assets[i], account, progress));
-    if (i > 0 && isExpiredLink(file.failure())) {
+    if (i > 0 && ExpiredLink::is(file.failure())) {
       // On a slow line the links of a long document don't last until its end.
       const auto latest = co_await http_.fetchManifest(job.resource, account);
       if (hasSameFiles(*latest, *manifest)) links = latest;

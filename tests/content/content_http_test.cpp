@@ -155,15 +155,19 @@ TEST_F(Content, DownloadsAssets) {
 
 TEST_F(Content, RefusesAssetsThatAreNotAsAnnounced) {
   const auto refusal = [&](const ContentAsset& asset, int status = 200,
-                           const std::string& type = "application/pdf") {
-    transport.answer = [=](const auto&) { return ScriptedTransport::Answer{"abc", status, type}; };
+                           const std::string& type = "application/pdf", const std::string& body = "abc") {
+    transport.answer = [=](const auto&) { return ScriptedTransport::Answer{body, status, type}; };
     return failureOf(http.downloadAsset(asset, account()));
   };
   const std::string invalid = "The content asset is invalid: ";
   const std::string lost = "The connection to the server was lost.";
   const ContentAsset linked{
       .id = "a", .url = "https://assets.velmor.test/a", .mimeType = "application/PDF; a=b", .sizeBytes = 3};
-  EXPECT_EQ(refusal(linked, 403), invalid + "Download link expired. Retry to renew it.");
+  const std::string expired = invalid + "Download link expired. Retry to renew it.";
+  EXPECT_EQ(refusal(linked, 403), expired);
+  const auto error = [](const std::string& code) { return "<Error><Code>" + code + "</Code></Error>"; };
+  EXPECT_EQ(refusal(linked, 400, "application/xml", error("ExpiredToken")), expired);
+  EXPECT_EQ(refusal(linked, 400, "application/xml", error("InvalidArgument")), invalid + "a");
   EXPECT_EQ(refusal(linked, 404), invalid + "a");
   EXPECT_EQ(refusal(linked, 302), lost);
   for (const int passing : {407, 408, 412, 425}) {
