@@ -117,7 +117,8 @@ Task<UpdateHTTP::Answer> UpdateHTTP::fetch(HttpRequest request, std::int64_t max
   const auto most = static_cast<std::uint64_t>(maximumBytes);
   const auto download =
       co_await httpWithin(with_.clock, longest, with_.transport.download(std::move(request), most));
-  ensureFromService(download.response);
+  // Not as for a lost network, after which the next check comes soon: somebody is there, and refuses.
+  if (isFromSomebodyElse(download.response)) throw UpdateFailure(Kind::transport);
   auto body = co_await onWorker([file = download.file, most] { return readFile(file.path(), most); });
   co_return Answer{.response = download.response, .body = std::move(body)};
 }

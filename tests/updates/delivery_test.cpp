@@ -240,6 +240,25 @@ TEST_F(Delivery, ChecksAtOnceForAPersonWhoHasUnlockedTheKeyring) {
   }
 }
 
+TEST_F(Delivery, AsksLaterAndLaterWhereSomebodyElseAnswers) {
+  sandbox.ask("POST", "/failures",
+              {{"at", "*/mobile/v1/updates/*"},
+               {"status", 403},
+               {"body", "Blocked"},
+               {"headers", {{"Content-Type", "text/html"}}}});
+  EXPECT_EQ(process->check().at("reason"), "transport");
+  const auto untilNext = [this] {
+    const auto before = sandbox.ask("GET", "/requests").size();
+    auto waited = 0s;
+    for (; sandbox.ask("GET", "/requests").size() == before; waited += 10s) pass(10s);
+    await(process->updates.checkForUpdate({}, true));  // The one that runs.
+    return waited;
+  };
+  untilNext();
+  untilNext();
+  EXPECT_GE(untilNext(), 2min);
+}
+
 /// Its time limit runs on while a laptop sleeps.
 TEST_F(Delivery, TriesAgainByItselfWhenTheKeyringGaveNoAnswer) {
   const auto next = release("next");
