@@ -13,9 +13,9 @@ namespace {
 constexpr int kAtOnce = 8;
 
 std::optional<OfflineReadableAsset> intactCopy(OfflineVault& vault, const ContentManifest& manifest,
-                                               const std::string& assetId) {
+                                               const ContentAsset& asset) {
   try {
-    const auto copy = vault.cachedAsset(manifest, {.id = assetId});
+    const auto copy = vault.cachedAsset(manifest, asset);
     return copy && vault.isWhole(copy->file, copy->asset) ? copy : std::nullopt;
   } catch (const OfflineError& failure) {
     if (failure.kind() != OfflineError::Kind::corrupted) throw;
@@ -32,33 +32,27 @@ TransitFile sealedApart(const AssetCache::Fetched& fetched, const OfflineAccount
 
 }  // namespace
 
-Task<OfflineReadableAsset> AssetCache::asset(ContentResource resource, std::string assetId,
+Task<OfflineReadableAsset> AssetCache::asset(ContentResource resource, ContentAsset asset,
                                              OfflineAccount account, Fetch fetch) {
   const ContentManifest manifest{.ownerId = account.ownerId, .resource = std::move(resource)};
-  const auto key = account.generation + OfflineVault::cacheEntryId(manifest, {.id = assetId});
-  std::erase_if(running_, [](const auto& entry) { return entry.second.ended(); });
-  if (running_.empty()) passing_.beginLook();
-  auto found = running_.find(key);
-  if (found == running_.end()) {
-    const auto fetching = spawn([this, manifest, assetId, account, fetch]() -> Task<OfflineReadableAsset> {
-      co_return co_await whileCurrent(accounts_, account, obtain(manifest, assetId, account, fetch));
-    });
-    found = running_.emplace(key, fetching).first;
-  }
-  const auto shared = found->second;
-  co_return co_await shared;
+  if (fetches_.areEnded()) passing_.beginLook();
+  co_return co_await fetches_.join(account.generation + OfflineVault::cacheEntryId(manifest, asset),
+                                   [this, manifest, asset, account, fetch]() -> Task<OfflineReadableAsset> {
+                                     co_return co_await whileCurrent(accounts_, account,
+                                                                     obtain(manifest, asset, account, fetch));
+                                   });
 }
 
-Task<OfflineReadableAsset> AssetCache::obtain(ContentManifest manifest, std::string assetId,
+Task<OfflineReadableAsset> AssetCache::obtain(ContentManifest manifest, ContentAsset asset,
                                               OfflineAccount account, Fetch fetch) {
-  const auto passing = passing_.find(account, manifest.resource, assetId);
+  const auto passing = passing_.find(account, manifest.resource, asset.id);
   const auto copy = co_await vault_.run([&](OfflineVault& vault) {
     const bool isThere = passing && vault.isWhole(passing->file, passing->asset);
-    return isThere ? passing : intactCopy(vault, manifest, assetId);
+    return isThere ? passing : intactCopy(vault, manifest, asset);
   });
   if (copy) co_return *copy;
   const auto turn =
-      co_await fetches_.try_emplace(manifest.resource.storageKey(), kAtOnce).first->second.next();
+      co_await turns_.try_emplace(manifest.resource.storageKey() + asset.role, kAtOnce).first->second.next();
   const auto fetched = co_await fetch();
   const auto kept =
       co_await outcome(intake_.storeCachedAsset(manifest, fetched.asset, fetched.file.path(), account));
@@ -67,7 +61,7 @@ Task<OfflineReadableAsset> AssetCache::obtain(ContentManifest manifest, std::str
   } catch (const OfflineError& failure) {
     if (failure.kind() != OfflineError::Kind::capacity) throw;
   }
-  const auto context = assetContext(account, manifest.resource, assetId);
+  const auto context = assetContext(account, manifest.resource, asset.id);
   const auto sealed = co_await onWorker([&] { return sealedApart(fetched, account, context); });
   co_await stopIfCancelled();
   co_return passing_.keep({account, sealed.path(), fetched.asset.withoutInlineBody(), context, {}},

@@ -4,7 +4,7 @@
 #include <string>
 
 #include "content/passing_assets.h"
-#include "core/spawn.h"
+#include "core/single_flight.h"
 #include "core/task.h"
 #include "core/turns.h"
 #include "core/worker.h"
@@ -26,13 +26,13 @@ class AssetCache {
   AssetCache(Isolated<OfflineVault>& vault, const MobileAccountCoordinator& accounts)
       : vault_(vault), accounts_(accounts), intake_(vault, accounts), passing_(accounts) {}
 
-  /// The copy of this revision, fetched unless an intact one is there. Callers that want the same asset share
-  /// one fetching, which ends with the account.
-  Task<OfflineReadableAsset> asset(ContentResource resource, std::string assetId, OfflineAccount account,
+  /// The copy of this revision, fetched unless an intact one is there. Callers that want the same asset,
+  /// which needs only its id and role, share one fetching. That ends with the account.
+  Task<OfflineReadableAsset> asset(ContentResource resource, ContentAsset asset, OfflineAccount account,
                                    Fetch fetch);
 
  private:
-  Task<OfflineReadableAsset> obtain(ContentManifest manifest, std::string assetId, OfflineAccount account,
+  Task<OfflineReadableAsset> obtain(ContentManifest manifest, ContentAsset asset, OfflineAccount account,
                                     Fetch fetch);
 
   Isolated<OfflineVault>& vault_;
@@ -40,9 +40,9 @@ class AssetCache {
   VaultIntake intake_;
   PassingAssets passing_;
   /// The page asks for all files of a long document at once, and on a slow line none would arrive in time. By
-  /// the document, so that no other waits for a long one.
-  std::map<std::string, Turns> fetches_;
-  std::map<std::string, Running<OfflineReadableAsset>> running_;
+  /// the document and the role in it, so that neither others nor the file to save wait for all its pages.
+  std::map<std::string, Turns> turns_;
+  SingleFlights<OfflineReadableAsset> fetches_;
 };
 
 }  // namespace velmor

@@ -87,7 +87,7 @@ Task<Json> NativeArtifactsRuntime::askViewer(std::string url, OfflineAccount acc
 Task<std::string> NativeArtifactsRuntime::resolve(std::string url, OfflineAccount account) {
   const auto artifact = NativeArtifactPolicy::artifactURL(url, ContentHTTPConfiguration::load());
   const auto readable =
-      co_await with_.cache.asset(resourceOf(artifact, with_.clock.date()), kArtifact, account,
+      co_await with_.cache.asset(resourceOf(artifact, with_.clock.date()), {.id = kArtifact}, account,
                                  [this, artifact, account]() -> Task<AssetCache::Fetched> {
                                    co_return co_await fetch(artifact, account);
                                  });

@@ -1,6 +1,9 @@
 #pragma once
 
+#include <algorithm>
+#include <map>
 #include <optional>
+#include <string>
 #include <utility>
 
 #include "core/spawn.h"
@@ -28,6 +31,26 @@ class SingleFlight {
 
  private:
   std::optional<Running<T>> running_;
+};
+
+/// The same for each of many things, by its name.
+template <class T>
+class SingleFlights {
+ public:
+  template <class Start>
+  Task<T> join(std::string name, Start start) {
+    std::erase_if(running_, [](const auto& entry) { return entry.second.ended(); });
+    auto found = running_.find(name);
+    if (found == running_.end()) found = running_.emplace(std::move(name), spawn(std::move(start))).first;
+    const auto shared = found->second;
+    co_return co_await shared;
+  }
+  bool areEnded() const {
+    return std::ranges::all_of(running_, [](const auto& entry) { return entry.second.ended(); });
+  }
+
+ private:
+  std::map<std::string, Running<T>> running_;
 };
 
 }  // namespace velmor

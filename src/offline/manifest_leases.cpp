@@ -51,7 +51,14 @@ void ManifestLeases::record(Manifest manifest, const std::string& generation) {
 ManifestLeases::Manifest ManifestLeases::find(const ContentResource& resource,
                                               const std::string& generation) const {
   const auto found = leases_.find(resource.storageKey());
-  if (found == leases_.end() || !isFresh(found->second, generation)) return nullptr;
+  const bool isOurs = found != leases_.end() && isFresh(found->second, generation);
+  return isOurs ? latest(resource, generation) : nullptr;
+}
+
+ManifestLeases::Manifest ManifestLeases::latest(const ContentResource& resource,
+                                                const std::string& generation) const {
+  const auto found = leases_.find(resource.storageKey());
+  if (found == leases_.end() || found->second.generation != generation) return nullptr;
   const auto& manifest = found->second.manifest;
   return !resource.revision || resource.revision == manifest->resource.revision ? manifest : nullptr;
 }

@@ -23,6 +23,8 @@ class ManifestLeases {
   void record(Manifest manifest, const std::string& generation);
   /// None without a fresh one; it has the wanted revision if the resource names one.
   Manifest find(const ContentResource& resource, const std::string& generation) const;
+  /// The same, of whatever age: its links mostly last longer than a minute.
+  Manifest latest(const ContentResource& resource, const std::string& generation) const;
   /// Drops what other accounts had; all without one.
   void keepOnly(const std::optional<std::string>& generation);
 

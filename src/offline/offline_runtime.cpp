@@ -4,6 +4,7 @@
 #include <optional>
 #include <utility>
 
+#include "core/record_json.h"
 #include "vault/while_current.h"
 
 namespace velmor {
@@ -27,6 +28,16 @@ std::optional<OfflineReadableAsset> savedCopy(OfflineVault& vault, const Content
 const ContentAsset* assetIn(const ContentManifest& manifest, const std::string& assetId) {
   const auto asset = std::ranges::find(manifest.assets, assetId, &ContentAsset::id);
   return asset == manifest.assets.end() ? nullptr : &*asset;
+}
+
+ContentAsset requiredAsset(const ContentManifest& manifest, const std::optional<std::string>& revision,
+                           const std::string& assetId) {
+  if (revision && revision != manifest.resource.revision) {
+    throw OfflineError::invalidManifest("The content changed. Refresh this view.");
+  }
+  const auto* asset = assetIn(manifest, assetId);
+  if (!asset) throw OfflineError::notFound();
+  return *asset;
 }
 
 }  // namespace
@@ -125,35 +136,48 @@ Task<std::string> OfflineRuntime::resolveAsset(ContentResource resource, std::st
                                                OfflineAccount account) {
   with_.accounts.ensureCurrent(account);
   const auto manifest = co_await manifestWith(assetId, resource, account);
-  if (resource.revision && resource.revision != manifest->resource.revision) {
-    throw OfflineError::invalidManifest("The content changed. Refresh this view.");
-  }
-  const auto* asset = assetIn(*manifest, assetId);
-  if (!asset) throw OfflineError::notFound();
-  const auto readable = co_await latestAsset(manifest, *asset, account);
+  const auto readable =
+      co_await latestAsset(manifest, requiredAsset(*manifest, resource.revision, assetId), account);
   with_.accounts.ensureCurrent(account);
   co_return with_.urls.url(readable);
 }
 
-Task<std::shared_ptr<const ContentManifest>> OfflineRuntime::manifestWith(std::string assetId,
-                                                                          ContentResource resource,
-                                                                          OfflineAccount account) {
+Task<OfflineRuntime::Manifest> OfflineRuntime::manifestWith(std::string assetId, ContentResource resource,
+                                                            OfflineAccount account) {
   // One that lists only the latest orders of a court matter says nothing of the others.
   auto leased = leases_.find(resource, account.generation);
   if (leased && assetIn(*leased, assetId)) co_return leased;
-  co_return co_await fetchManifest(std::move(resource), std::move(account));
+  co_return co_await manifests_.join(
+      account.generation + encodeJSONObject(resource).dump(),
+      [this, resource, account]() -> Task<Manifest> { co_return co_await fetchManifest(resource, account); });
 }
 
-Task<OfflineReadableAsset> OfflineRuntime::latestAsset(std::shared_ptr<const ContentManifest> manifest,
-                                                       ContentAsset asset, OfflineAccount account) {
+Task<OfflineReadableAsset> OfflineRuntime::latestAsset(Manifest manifest, ContentAsset asset,
+                                                       OfflineAccount account) {
   const ContentResource& resource = manifest->resource;
   const auto saved =
       co_await with_.vault.run([&](OfflineVault& vault) { return savedCopy(vault, resource, asset.id); });
   if (saved) co_return *saved;
-  co_return co_await with_.cache.asset(
-      resource, asset.id, account, [&http = with_.http, asset, account]() -> Task<AssetCache::Fetched> {
-        co_return AssetCache::Fetched{co_await http.downloadAsset(asset, account), asset};
-      });
+  co_return co_await with_.cache.asset(resource, {.id = asset.id, .role = asset.role}, account,
+                                       [this, resource, asset, account]() -> Task<AssetCache::Fetched> {
+                                         co_return co_await fetch(resource, asset, account);
+                                       });
+}
+
+/// The turn of a page can come after its link has ended. A manifest that was fetched since, for another page,
+/// has a new one.
+Task<AssetCache::Fetched> OfflineRuntime::fetch(ContentResource resource, ContentAsset asset,
+                                                OfflineAccount account) {
+  const auto latest = leases_.latest(resource, account.generation);
+  if (const auto* known = latest ? assetIn(*latest, asset.id) : nullptr) asset = *known;
+  auto file = co_await outcome(with_.http.downloadAsset(asset, account));
+  if (ExpiredLink::is(file.failure())) {
+    const auto revision = std::exchange(resource.revision, std::nullopt);
+    const auto renewed = co_await manifestWith(asset.id, resource, account);
+    asset = requiredAsset(*renewed, revision, asset.id);
+    file = co_await outcome(with_.http.downloadAsset(asset, account));
+  }
+  co_return AssetCache::Fetched{std::move(file).value(), std::move(asset)};
 }
 
 }  // namespace velmor

@@ -9,6 +9,7 @@
 #include "content/content_urls.h"
 #include "core/clock.h"
 #include "core/notifications.h"
+#include "core/single_flight.h"
 #include "core/task.h"
 #include "core/worker.h"
 #include "offline/download_groups.h"
@@ -90,14 +91,16 @@ class OfflineRuntime {
   Task<std::string> resolveAsset(ContentResource resource, std::string assetId, OfflineAccount account);
 
  private:
+  using Manifest = std::shared_ptr<const ContentManifest>;
   /// The latest manifest, fetched unless the one at hand lists the asset.
-  Task<std::shared_ptr<const ContentManifest>> manifestWith(std::string assetId, ContentResource resource,
-                                                            OfflineAccount account);
-  Task<OfflineReadableAsset> latestAsset(std::shared_ptr<const ContentManifest> manifest, ContentAsset asset,
-                                         OfflineAccount account);
+  Task<Manifest> manifestWith(std::string assetId, ContentResource resource, OfflineAccount account);
+  Task<OfflineReadableAsset> latestAsset(Manifest manifest, ContentAsset asset, OfflineAccount account);
+  Task<AssetCache::Fetched> fetch(ContentResource resource, ContentAsset asset, OfflineAccount account);
 
   Collaborators with_;
   ManifestLeases leases_;
+  /// A long document has a long manifest, and many files that need it at once.
+  SingleFlights<Manifest> manifests_;
   DownloadJobs jobs_;
   DownloadGroups groups_;
   Subscriptions subscriptions_;

@@ -14,12 +14,13 @@ class PassingDocuments : public testing::Test, protected ContentWorld {
 
   /// Asks for a page of 6 MB.
   Task<std::string> ask(std::string document, std::string page = "1") {
-    const auto asset = co_await cache.asset(
-        {.kind = "judgment", .id = document}, page, account(), [this, page]() -> Task<AssetCache::Fetched> {
-          const Bytes text(kPage, 'x');
-          co_return AssetCache::Fetched{TransitFile(transit, "velmor-download-", text),
-                                        {.id = page, .sizeBytes = kPage}};
-        });
+    const auto asset =
+        co_await cache.asset({.kind = "judgment", .id = document}, {.id = page}, account(),
+                             [this, page]() -> Task<AssetCache::Fetched> {
+                               const Bytes text(kPage, 'x');
+                               co_return AssetCache::Fetched{TransitFile(transit, "velmor-download-", text),
+                                                             {.id = page, .sizeBytes = kPage}};
+                             });
     co_return urls.url(asset);
   }
   std::string look(const std::string& document, const std::string& page = "1") {

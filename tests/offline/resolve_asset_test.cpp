@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <set>
 
 #include "content/content_world.h"
 #include "core/record_json.h"
@@ -90,31 +91,77 @@ TEST_F(ResolvingAssets, SharesOneDownloadAmongAllWhoWait) {
   EXPECT_EQ(downloads(), 2U);
 }
 
-TEST_F(ResolvingAssets, FetchesTheFilesOfALongDocumentAFewAtATime) {
-  static constexpr int kPages = 20;
-  transport.answer = [](const HttpRequest& request) {
-    if (request.method == "GET") return ScriptedTransport::Answer{"judgment", 200, "text/plain"};
-    auto manifest = manifestOf(kJudgment, "judgment", "r1");
-    manifest.resource.requiredArtifactCounts = {{"page", kPages}};
-    manifest.assets.front().url = "https://assets.velmor.test/1";
-    manifest.assets.resize(kPages, manifest.assets.front());
-    for (int page = 0; page < kPages; ++page) manifest.assets[page].id = std::to_string(page);
-    return ScriptedTransport::Answer{jsonText(manifest, DateForm::iso)};
-  };
-  await(runtime.resolveAsset(kJudgment, "0", account()));
-  const Completion<> gate;
-  transport.gate = gate;
-  std::vector<Running<std::string>> pages;
-  for (int page = 1; page < kPages; ++page) {
-    pages.push_back(spawn([this, page]() -> Task<std::string> {
-      co_return co_await runtime.resolveAsset(kJudgment, std::to_string(page), account());
-    }));
+namespace {
+
+/// A document of many pages, and the file that one can save of it.
+class ReadingALongDocument : public ResolvingAssets {
+ protected:
+  ReadingALongDocument() {
+    transport.answer = [this](const HttpRequest& request) -> ScriptedTransport::Answer {
+      const auto link = "https://assets.velmor.test/" + std::to_string(links);
+      if (request.method == "GET") return {text, request.url == link ? 200 : 403, "text/plain"};
+      auto manifest = manifestOf(kJudgment, text, revision);
+      manifest.resource.requiredArtifactCounts = {{"page", kPages}, {"original", 1}};
+      manifest.assets.front().url = link;
+      manifest.assets.resize(kPages + 1, manifest.assets.front());
+      for (std::size_t page = 0; page < kPages; ++page) manifest.assets[page].id = std::to_string(page);
+      manifest.assets.back().role = "original";
+      return {jsonText(manifest, DateForm::iso)};
+    };
+    await(runtime.fetchManifest(kJudgment, account()));
+    transport.gate = gate;
+    for (std::size_t page = 0; page < kPages; ++page) pages.push_back(ask(std::to_string(page)));
+    runUntil([&] { return downloads() == kAtOnce; });
   }
-  runUntil([&] { return downloads() >= 9; });
+
+  Running<std::string> ask(std::string id) {
+    return spawn([this, id]() -> Task<std::string> {
+      co_return co_await runtime.resolveAsset(kJudgment, id, account());
+    });
+  }
+  /// Since the first pages were asked for their links have ended.
+  void comeLate() {
+    ++links;
+    clock.turn(std::chrono::minutes(10));
+    gate.resolve();
+  }
+  std::size_t manifests() const { return transport.requests.size() - downloads(); }
+
+  static constexpr std::size_t kPages = 40, kAtOnce = 8;
+  int links = 1;
+  const Completion<> gate;  // Until then no page comes.
+  std::vector<Running<std::string>> pages;
+};
+
+}  // namespace
+
+TEST_F(ReadingALongDocument, FetchesAFewPagesAtATimeAndTheFileToSaveBesideThem) {
   await(Clock::system().sleep(std::chrono::milliseconds(100)));
-  EXPECT_EQ(downloads(), 9U);
+  EXPECT_EQ(downloads(), kAtOnce);
+  const auto file = ask("page-1");
+  runUntil([&] { return downloads() == kAtOnce + 1; });
   gate.resolve();
-  for (const auto& page : pages) EXPECT_EQ(read(await(page)), "judgment");
+  for (const auto& page : pages) EXPECT_EQ(read(await(page)), text);
+  EXPECT_EQ(read(await(file)), text);
+}
+
+TEST_F(ReadingALongDocument, RenewsItsLinksOnceForAll) {
+  comeLate();
+  for (const auto& page : pages) EXPECT_EQ(read(await(page)), text);
+  EXPECT_EQ(manifests(), 2U);
+  EXPECT_EQ(downloads(), kPages + kAtOnce) << "Only the first few tried the old links.";
+}
+
+TEST_F(ReadingALongDocument, SaysThatItHasChangedMeanwhile) {
+  revision = "r2";
+  comeLate();
+  std::set<std::string> said;
+  for (const auto& page : pages) {
+    said.insert(failureOf([](auto asked) -> Task<std::string> { co_return co_await asked; }(page)));
+  }
+  EXPECT_EQ(said, std::set<std::string>{
+                      "The content manifest is incomplete: The content changed. Refresh this view."});
+  EXPECT_EQ(manifests(), 2U);
 }
 
 TEST_F(ResolvingAssets, LeavesBodiesOutOfMemoryThatCameWithTheManifest) {
