@@ -70,7 +70,7 @@ TEST_F(Attacks, LeaveTheirReasonAndNoRelease) {
       {"endless archive", "transient", [&](const auto&) { fail(with({{"at", kStore}}, endless)); }},
       {"byte by byte", "transport", [&](const auto&) { sandbox.ask("POST", "/updates", {{"chunk", 1}}); }},
       {"silent", "transient", [&](const auto&) { fail({{"at", kCheck}, {"silence", true}}); }},
-      {"behind a page to sign in", "transient",
+      {"behind a page to sign in", "transport",
        [&](const auto&) {
          fail({{"at", kCheck},
                {"status", 403},
