@@ -47,4 +47,3 @@ add_custom_command(OUTPUT ${built}/Web/velmor-files.json DEPENDS ${pages} ${PROJ
 
 add_custom_target(resources DEPENDS ${outputs} ${built}/Web/velmor-files.json)
 add_dependencies(platform resources)
-install(DIRECTORY ${built}/ DESTINATION share/velmor-law)
