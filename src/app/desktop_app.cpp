@@ -116,6 +116,8 @@ void DesktopApp::renewApplication(GApplicationFlags launches) {
 }
 
 void DesktopApp::runProcess(int count, char** arguments) {
+  // An update puts another program there, which the next run has to be.
+  const auto program = std::filesystem::read_symlink("/proc/self/exe");
   forbidCoreDumps();
   WebRoute::speakHttp11();
   // The lists of a large case pass from thread to thread. With a heap for each, most of what they once took
@@ -133,7 +135,7 @@ void DesktopApp::runProcess(int count, char** arguments) {
     std::vector<char*> next = {arguments[0]};
     for (auto& address : *nextLaunch_) next.push_back(address.data());
     next.push_back(nullptr);
-    ::execv("/proc/self/exe", next.data());
+    ::execv(program.c_str(), next.data());
   }
   std::_Exit(code);
 }

@@ -34,7 +34,7 @@ class Program : public testing::Test {
     g_subprocess_launcher_setenv(launcher.get(), "DESKTOP_STARTUP_ID", "from the desktop", TRUE);
     GlibCheck error;
     auto program = Ref<GSubprocess>::adopt(
-        g_subprocess_launcher_spawn(launcher.get(), error, VELMOR_BUILD "/velmor-law", address, nullptr));
+        g_subprocess_launcher_spawn(launcher.get(), error, installed.c_str(), address, nullptr));
     error.raise();
     return program;
   }
@@ -59,6 +59,7 @@ class Program : public testing::Test {
   void quit() const { tell("org.gtk.Actions", "('quit', @av [], @a{sv} {})"); }
 
   TemporaryFolder home;
+  std::filesystem::path installed = VELMOR_BUILD "/velmor-law";
   const std::string display = g_getenv("DISPLAY");  // The bus takes it away from this process.
   Ref<GTestDBus> bus = Ref<GTestDBus>::adopt(g_test_dbus_new(G_TEST_DBUS_NONE));
   Ref<GDBusConnection> desktop;
@@ -167,4 +168,19 @@ TEST_F(Program, StartsAnewForALaunchThatComesWhileItQuits) {
   });
   quit();
   EXPECT_EQ(exitCode(program), 0);
+}
+
+TEST_F(Program, StartsAnewAsWhatAnUpdateHasPutInItsPlace) {
+  const TemporaryFolder place;
+  installed = place.path() / "velmor-law";
+  std::filesystem::copy_file(VELMOR_BUILD "/velmor-law", installed);
+  std::filesystem::create_directory_symlink(VELMOR_BUILD "/resources", place.path() / "resources");
+  const auto program = launch();
+  runUntil([&] { return !run().empty(); });
+  const auto update = place.write("update", "#!/bin/sh\nexit 7\n");
+  std::filesystem::permissions(update, std::filesystem::perms::owner_all);
+  std::filesystem::rename(update, installed);
+  quit();
+  tell("org.freedesktop.Application", "(@a{sv} {},)");
+  EXPECT_EQ(exitCode(program), 7);
 }
