@@ -18,6 +18,7 @@
 #include "core/url.h"
 #include "desktop/bring_to_front.h"
 #include "desktop/closed_windows.h"
+#include "desktop/display_server.h"
 #include "desktop/keys_in_order.h"
 #include "desktop/printing.h"
 #include "desktop/visible_focus.h"
@@ -63,6 +64,23 @@ constexpr auto kSignOutEnd =
 // Versions before that, which may still run after an upgrade, take over no other.
 constexpr auto kEarlierLaunches = G_APPLICATION_HANDLES_OPEN;
 
+// What a launch tells the run that takes it over, and hears from it.
+constexpr auto kDisplayServer = "display-server";
+constexpr int kShownElsewhere = 3;
+
+/// Whether the person who launched the program there can't see its windows here.
+bool comesFromElsewhere(GApplicationCommandLine* launch) {
+  const pid_t ours = displayServer();
+  gint32 theirs = 0;
+  g_variant_dict_lookup(g_application_command_line_get_options_dict(launch), kDisplayServer, "i", &theirs);
+  return ours != 0 && theirs != 0 && ours != theirs;
+}
+
+/// What somebody reads who can't get the program to their screen.
+std::string runsAlready(const std::string& where) {
+  return "Velmor.Law is already running " + where + ". Quit it there, then try again.";
+}
+
 Ref<GtkApplication> newApplication(const std::string& id, GApplicationFlags launches) {
   return Ref<GtkApplication>::adopt(GTK_APPLICATION(adw_application_new(id.c_str(), launches)));
 }
@@ -94,6 +112,11 @@ int DesktopApp::run(int count, char** arguments) {
     return EXIT_SUCCESS;
   }
   const int code = g_application_run(G_APPLICATION(application_.get()), count, arguments);
+  if (code == kShownElsewhere) {
+    isElsewhere_ = true;
+    renewApplication(G_APPLICATION_NON_UNIQUE);
+    return g_application_run(G_APPLICATION(application_.get()), 1, arguments);
+  }
   if (code == 0 || window_) return code;
   // Another run was there to take the launch over, but ended before it did, or is of an earlier version. The
   // library ends a process that passes on its command line twice.
@@ -144,6 +167,11 @@ void DesktopApp::connectSignals() {
   auto* application = application_.get();
   connect<void(GApplication*)>(application, "startup", [this](auto*) { start(); });
   connect<void(GApplication*)>(application, "activate", [this](auto*) { launched({}); });
+  connect<gint(GApplication*, GVariantDict*)>(
+      application, "handle-local-options", [](auto*, GVariantDict* launch) -> gint {
+        g_variant_dict_insert(launch, kDisplayServer, "i", gint32(displayServer()));
+        return -1;  // To go on.
+      });
   connect<gint(GApplication*, GApplicationCommandLine*)>(
       application, "command-line", [this](auto*, GApplicationCommandLine* launch) -> gint {
         int count = 0;
@@ -151,7 +179,7 @@ void DesktopApp::connectSignals() {
         std::vector<std::string> addresses;
         for (int i = 1; i < count; ++i) addresses.emplace_back(arguments.get()[i]);
         launched(std::move(addresses));
-        return 0;
+        return comesFromElsewhere(launch) ? kShownElsewhere : 0;
       });
   connect<void(GApplication*, GFile**, gint, const char*)>(
       application, "open", [this](auto*, GFile** files, gint count, auto*) {
@@ -181,6 +209,7 @@ void DesktopApp::connectSignals() {
 }
 
 std::optional<std::string> DesktopApp::obstacle() {
+  if (isElsewhere_) return runsAlready("in another session of yours on this computer");
   try {
     const auto end = Clock::system().now() + kLongestEnd;
     lock_.emplace(surroundings_.dataFolder);
@@ -190,7 +219,10 @@ std::optional<std::string> DesktopApp::obstacle() {
       lock_.emplace(surroundings_.dataFolder);
     }
     // Without a session bus a second launch cannot reach the first, and both would write the same files.
-    if (!lock_->held()) return "Velmor.Law is already running.";
+    if (!lock_->held()) {
+      const auto computer = lock_->otherComputer();
+      return computer ? runsAlready("on the computer " + *computer) : "Velmor.Law is already running.";
+    }
     emptyTransitFolder(surroundings_.transitFolder());
     preferences_.emplace(surroundings_.dataFolder / "preferences.json");
     if (!webObstacle_.valid()) webObstacle_ = std::async(std::launch::async, &webObstacle);
@@ -205,6 +237,11 @@ void DesktopApp::showObstacle(const std::string& reason) {
   const auto retry = [this] {
     // Not from within the signal of the window that this replaces.
     post([this] {
+      if (isElsewhere_) {
+        // In a run that links reach.
+        nextLaunch_.emplace();
+        return quit();
+      }
       start();
       launched(std::exchange(unopened_, {}));
     });

@@ -85,6 +85,8 @@ class DesktopApp : public PageHost {
   Held<> activity_;
   Held<> asking_;
   bool quitting_ = false;
+  /// Another run has taken over this one's launch, at another screen. This one only says so.
+  bool isElsewhere_ = false;
   /// The addresses of the launches that met an obstacle.
   std::vector<std::string> unopened_;
   /// The addresses of the launches that came while quitting.

@@ -11,6 +11,7 @@
 #include "platform/gio.h"
 #include "support/loop.h"
 #include "support/temporary_folder.h"
+#include "support/wayland_desktop.h"
 
 using namespace velmor;
 using namespace velmor::test;
@@ -183,4 +184,20 @@ TEST_F(Program, StartsAnewAsWhatAnUpdateHasPutInItsPlace) {
   quit();
   tell("org.freedesktop.Application", "(@a{sv} {},)");
   EXPECT_EQ(exitCode(program), 7);
+}
+
+TEST_F(Program, TellsWhoCannotSeeItThatItRunsAtAnotherScreen) {
+  const auto program = launch();
+  runUntil([&] { return !run().empty(); });
+  const auto first = run();
+  const WaylandDesktop remote;
+  const auto second = launch();
+  runUntil([&] { return remote.windowsNamed("law.velmor.desktop") == 1; });
+  EXPECT_EQ(run(), first);
+  quit();
+  EXPECT_EQ(exitCode(program), 0);
+  remote.type("\n");  // "Retry"
+  runUntil([&] { return !run().empty(); });
+  quit();
+  EXPECT_EQ(exitCode(second), 0);
 }

@@ -19,9 +19,18 @@ TEST_F(Start, TellsWhatIsInItsWay) {
   sees("Velmor.Law cannot use its folder " + folder.string() + ": File exists.");
 
   std::filesystem::remove(folder);
+  std::filesystem::create_directory(folder);
+  const auto runsOn = [this](const char* computer) {
+    std::ofstream(folder / "instance.computer") << computer;
+  };
+  runsOn("desk-7");
   auto other = std::make_unique<InstanceLock>(folder);
   press("Retry");
   sees("Velmor.Law is already running.");
+
+  runsOn("desk-7");
+  press("Retry");
+  sees("Velmor.Law is already running on the computer desk-7. Quit it there, then try again.");
 
   other.reset();
   std::filesystem::remove_all(folder / "transit");
