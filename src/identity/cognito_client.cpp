@@ -19,6 +19,14 @@ Clock::Date dateOf(const Json& seconds) {
   return Clock::Date(std::chrono::seconds(seconds.get<std::int64_t>()));
 }
 
+/// Whether the provider says that the session, its person or its device is no more. All else may pass.
+bool isSessionRefused(const IdentityClientError& error) {
+  using enum IdentityServiceReason;
+  const auto reason = error.reason();
+  return error.kind() == Kind::notAuthorized || reason == tokenRefused || reason == userNotFound ||
+         reason == passwordResetRequired || reason == resourceNotFound;
+}
+
 }  // namespace
 
 const NativeCognitoConfiguration& CognitoClient::configuration() const {
@@ -106,12 +114,10 @@ Task<CognitoClient::Renewed> CognitoClient::renewed(SessionRenewal renewal) {
   try {
     result = co_await askForRenewal(renewal);
   } catch (const IdentityClientError& error) {
-    if (error.kind() == Kind::notAuthorized || error.reason() == IdentityServiceReason::tokenRefused) {
-      throw IdentityClientError(Kind::sessionExpired, error.what());
-    }
-    // A provider in trouble, or something else in its place, is as good as none: the person works offline.
-    if (error.kind() != Kind::unknown) throw;
-    throw IdentityClientError(Kind::unknown, error.what(), IdentityServiceReason::network);
+    if (isSessionRefused(error)) throw IdentityClientError(Kind::sessionExpired, error.what());
+    // A provider in trouble, a firewall before it, or something else in its place is as good as none: the
+    // person works offline.
+    throw IdentityClientError(Kind::service, error.what(), IdentityServiceReason::network);
   }
   auto tokens = ownTokens(result);
   if (auto next = optionalText(result, "RefreshToken")) renewal.refreshToken = *std::move(next);

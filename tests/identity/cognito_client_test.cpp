@@ -67,6 +67,8 @@ class CognitoClientTest : public testing::Test {
     sandbox_.ask("POST", "/failures", answer);
   }
 
+  static Json refusal(const char* type) { return {{"status", 400}, {"body", {{"__type", type}}}}; }
+
   std::optional<NativeAuthChallenge> signIn(const std::string& email,
                                             const std::string& password = kPassword) {
     return await(program_.auth.signIn(email, password, configuration_)).challenge;
@@ -241,7 +243,6 @@ TEST_F(CognitoClientTest, EveryFailureHasItsTextAndTheNextAttemptWorks) {
   EXPECT_EQ(attempt("ada@example.test", "Wrong-Pass-1"), "NotAuthorizedException");
   EXPECT_EQ(attempt("nobody@example.test"), "UserNotFoundException");
 
-  const auto refusal = [](const char* type) { return Json{{"status", 400}, {"body", {{"__type", type}}}}; };
   const std::pair<Json, const char*> cases[] = {
       {refusal("TooManyRequestsException"), "TooManyRequestsException"},
       {refusal("com.provider#TooManyFailedAttemptsException"), "TooManyRequestsException"},
@@ -282,7 +283,9 @@ TEST_F(CognitoClientTest, ARefreshMayFailWithoutEndingTheSession) {
       {{"status", 503}},
       {{"status", 200}, {"body", "not the provider"}},
       {{"status", 302}},
-      {{"status", 403}, {"body", "Sign in"}, {"headers", {{"Content-Type", "text/html"}}}}};
+      {{"status", 403}, {"body", "Sign in"}, {"headers", {{"Content-Type", "text/html"}}}},
+      refusal("ForbiddenException"),
+      refusal("UnexpectedLambdaException")};
   for (const auto& trouble : troubles) {
     next("*/GetTokensFromRefreshToken", trouble);
     EXPECT_EQ(fault(program_.auth.fetchTokens(true)), "network") << trouble;
@@ -291,6 +294,11 @@ TEST_F(CognitoClientTest, ARefreshMayFailWithoutEndingTheSession) {
   next("CONNECT *", {{"certificate", "localhost"}});
   EXPECT_EQ(fault(Program(*this).auth.fetchTokens(false)), "network");
   EXPECT_NE(await(program_.auth.fetchTokens(true))->idToken, first);
+  // The person was removed, or forgot this device elsewhere.
+  for (const auto* type : {"UserNotFoundException", "ResourceNotFoundException"}) {
+    next("*/GetTokensFromRefreshToken", refusal(type));
+    EXPECT_EQ(fault(program_.auth.fetchTokens(true)), "expired") << type;
+  }
   sandbox_.ask("POST", "/sessions/end");
   EXPECT_EQ(fault(program_.auth.fetchTokens(true)), "expired");
 }
