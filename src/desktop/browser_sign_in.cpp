@@ -3,6 +3,7 @@
 #include <stdexcept>
 #include <utility>
 
+#include "core/dates.h"
 #include "core/outcome.h"
 #include "desktop/sheet.h"
 
@@ -11,33 +12,34 @@ namespace {
 
 /// Browsers ask before they open an address of ours, and not everybody answers.
 constexpr std::chrono::seconds kLongestSignOut{10};
-/// The page that signs the former person out and has not opened yet, and the address that it ends with.
-constexpr auto kOwedSignOut = "desktop.owedBrowserSignOut";
+/// The provider's pages remember a person for an hour, and somebody may take as long to sign in there.
+constexpr std::chrono::hours kLongestVisit{2};
+constexpr auto kVisitor = "desktop.signInBrowserVisitedSince";
 
 Ref<GtkWidget> notice() {
   auto widget = Ref<GtkWidget>::keep(adw_status_page_new());
   auto* page = ADW_STATUS_PAGE(widget.get());
   adw_status_page_set_icon_name(page, "web-browser-symbolic");
   adw_status_page_set_title(page, "Continue in your browser");
-  adw_status_page_set_description(page, "Finish there. This window closes by itself.");
+  adw_status_page_set_description(
+      page, "Finish there, and let it open Velmor.Law if it asks. This window closes by itself.");
   return widget;
 }
 
 }  // namespace
 
 BrowserSignIn::BrowserSignIn(const NetworkState& network, Preferences& preferences,
-                             std::function<bool(const std::string&)> open)
-    : network_(network), preferences_(preferences), open_(std::move(open)) {
-  const auto owed = preferences_.texts(kOwedSignOut);
-  if (owed && owed->size() == 2)
-    signOut_ = {.url = owed->front(), .end = owed->back(), .ended = {}, .limit = {}};
+                             std::function<bool(const std::string&)> open, Clock& clock)
+    : network_(network), preferences_(preferences), open_(std::move(open)), clock_(clock) {
+  const auto since = isoDate(preferences_.text(kVisitor).value_or(""));
+  if (since) visitor_ = {.since = *since, .signedOut = {}, .limit = {}, .end = {}};
 }
 
 Task<std::string> BrowserSignIn::present(Page page) {
-  const bool mustWait = isSigningOut();
+  const bool mustWait = page.signOut && knowsVisitor();
   // The browser would show the page as soon as it can, and may still know the former person.
   if (mustWait && !network_.connected()) throw WebSignInUnreachable();
-  if (mustWait && !signOut_->limit) openSignOut();
+  if (mustWait) signOut(*page.signOut);
   Waiting waiting{.isAnswer = page.isAnswer, .answer = {}};
   struct Listed {
     std::vector<Waiting*>& all;
@@ -47,12 +49,16 @@ Task<std::string> BrowserSignIn::present(Page page) {
   waiting_.push_back(&waiting);
   const Listed listed{waiting_, &waiting};
   const auto open = [&] {
-    if (!open_(page.url)) waiting.answer.fail(std::runtime_error("no browser opens the sign-in page"));
+    if (!open_(page.url)) {
+      waiting.answer.fail(std::runtime_error("no browser opens the sign-in page"));
+    } else if (page.signOut) {
+      expectVisitor();
+    }
   };
   Held<> opening;
   if (mustWait) {
     opening = spawn([&]() -> Task<> {
-      co_await signedOut();
+      co_await visitorSignedOut();
       open();
     });
   } else {
@@ -66,27 +72,27 @@ Task<std::string> BrowserSignIn::present(Page page) {
   co_return co_await waiting.answer.wait();
 }
 
-void BrowserSignIn::signOut(const std::string& url, const std::string& end) {
-  signOut_ = {.url = url, .end = end, .ended = {}, .limit = {}};
-  if (network_.connected()) return openSignOut();
-  // A disk that refuses this must not keep the person signed in.
-  attempt([&] { preferences_.set(kOwedSignOut, Json::array({url, end})); });
+void BrowserSignIn::signOut(const SignOut& page) {
+  if (!knowsVisitor() || visitor_->limit || !network_.connected()) return;
+  visitor_->limit = clock_.now() + kLongestSignOut;
+  visitor_->end = page.end;
+  if (open_(page.url)) attempt([this] { preferences_.remove(kVisitor); });
 }
 
-void BrowserSignIn::openSignOut() {
-  signOut_->limit = Clock::system().now() + kLongestSignOut;
-  if (open_(signOut_->url)) attempt([this] { preferences_.remove(kOwedSignOut); });
+void BrowserSignIn::expectVisitor() {
+  visitor_ = {.since = clock_.date(), .signedOut = {}, .limit = {}, .end = {}};
+  // A disk that refuses this must keep nobody from signing in.
+  attempt([this] { preferences_.set(kVisitor, isoText(visitor_->since)); });
 }
 
-bool BrowserSignIn::isSigningOut() const {
-  if (!signOut_ || signOut_->ended.settled()) return false;
-  return !signOut_->limit || Clock::system().now() < *signOut_->limit;
+bool BrowserSignIn::knowsVisitor() const {
+  if (!visitor_ || visitor_->signedOut.settled()) return false;
+  return visitor_->limit ? clock_.now() < *visitor_->limit : clock_.date() - visitor_->since < kLongestVisit;
 }
 
-Task<> BrowserSignIn::signedOut() const {
-  const auto wait = [](Completion<> ended) -> Task<> { co_await ended.wait(); };
-  auto& clock = Clock::system();
-  co_await outcome(within(clock, *signOut_->limit - clock.now(), wait(signOut_->ended)));
+Task<> BrowserSignIn::visitorSignedOut() const {
+  const auto wait = [](Completion<> signedOut) -> Task<> { co_await signedOut.wait(); };
+  co_await outcome(within(clock_, *visitor_->limit - clock_.now(), wait(visitor_->signedOut)));
   co_await stopIfCancelled();
 }
 
@@ -95,7 +101,7 @@ bool BrowserSignIn::deliver(const std::string& address) {
     if (page->isAnswer(address)) return page->answer.resolve(address);
   }
   const bool isSignOut =
-      signOut_ && signOut_->limit && address.starts_with(signOut_->end) && signOut_->ended.resolve();
+      visitor_ && visitor_->limit && address.starts_with(visitor_->end) && visitor_->signedOut.resolve();
   return isSignOut && waiting_.empty();
 }
 

@@ -19,11 +19,13 @@ class BrowserSignIn : public WebSignIn {
  public:
   /// `open` says whether there was a browser to open the page.
   BrowserSignIn(const NetworkState& network, Preferences& preferences,
-                std::function<bool(const std::string& url)> open);
+                std::function<bool(const std::string& url)> open, Clock& clock = Clock::system());
 
+  /// First the browser forgets whoever may have signed in on the page before, also if they gave up here, and
+  /// if that was in an earlier run.
   Task<std::string> present(Page page) override;
-  /// Without a network the page opens before the next one that is presented, be it by a later run.
-  void signOut(const std::string& url, const std::string& end) override;
+  /// Without a network that is left to the next page.
+  void signOut(const SignOut& page) override;
 
   /// Gives an opened address to the page that waits for it; says whether the person comes back with it. After
   /// a sign-out they stay in the browser if the next page opens there.
@@ -35,23 +37,26 @@ class BrowserSignIn : public WebSignIn {
     Completion<std::string> answer;
   };
 
-  /// The browser forgets the former person.
-  struct SignOut {
-    std::string url, end;
-    Completion<> ended;
+  /// Whoever may have signed in there.
+  struct Visitor {
+    Clock::Date since;
+    Completion<> signedOut;
     /// Until when to wait for that; none before its page was opened.
     std::optional<Clock::Instant> limit;
+    /// The address that it ends with.
+    std::string end;
   };
-  void openSignOut();
+  void expectVisitor();
   /// Whether a page that opened now could still find the former person.
-  bool isSigningOut() const;
-  Task<> signedOut() const;
+  bool knowsVisitor() const;
+  Task<> visitorSignedOut() const;
 
   const NetworkState& network_;
   Preferences& preferences_;
   std::function<bool(const std::string&)> open_;
+  Clock& clock_;
   std::vector<Waiting*> waiting_;
-  std::optional<SignOut> signOut_;
+  std::optional<Visitor> visitor_;
 };
 
 }  // namespace velmor

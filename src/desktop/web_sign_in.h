@@ -3,6 +3,7 @@
 #include <gtk/gtk.h>
 
 #include <functional>
+#include <optional>
 #include <string>
 
 #include "core/task.h"
@@ -29,6 +30,10 @@ class WebSignInUnreachable : public std::exception {
 /// program's own scheme, `velmorlaw:`.
 class WebSignIn {
  public:
+  /// The service's page that signs a person out there, and the address of ours that it ends with.
+  struct SignOut {
+    std::string url, end;
+  };
   struct Page {
     std::string url;
     Ref<GtkWindow> parent;
@@ -37,6 +42,8 @@ class WebSignIn {
     /// Whether an address ends the page although anybody could have written it. It counts only in a window of
     /// ours, where nobody but the page leads to it.
     std::function<bool(const std::string& address)> isRefusal = [](const auto&) { return false; };
+    /// For a page that remembers who has signed in on it: the next person must be asked who they are.
+    std::optional<SignOut> signOut = {};
     std::string title = "Sign in";
   };
 
@@ -44,9 +51,9 @@ class WebSignIn {
   /// Gives the answering address. Throws `WebSignInClosed` and `WebSignInUnreachable`; cancelling the task
   /// takes the page down.
   virtual Task<std::string> present(Page page) = 0;
-  /// Opens the service's page that signs the person out there, which ends with an address of ours, and waits
-  /// for nothing. A place that remembers nobody needs none.
-  virtual void signOut(const std::string& /*url*/, const std::string& /*end*/) {}
+  /// Signs out there whoever may have signed in on such a page, and waits for nothing. A place that remembers
+  /// nobody needs none.
+  virtual void signOut(const SignOut& /*page*/) {}
 };
 
 }  // namespace velmor

@@ -11,8 +11,6 @@ namespace {
 using Kind = IdentityClientError::Kind;
 
 constexpr std::chrono::seconds kSignOutLimit{5};
-/// How long the provider's own pages remember a person.
-constexpr std::chrono::hours kBrowserSession{1};
 
 Clock::Date dateOf(const Json& seconds) {
   if (!seconds.is_number()) throw NativeAuthFailure::configurationMissing();
@@ -197,7 +195,7 @@ Task<> CognitoClient::signOut(bool global) {
   const auto forgotten = co_await outcome(forget());
   Outcome<void> told = std::monostate{};
   if (renewal.succeeded() && renewal.value()) {
-    endInBrowser(*renewal.value());
+    if (renewal.value()->hosted) pages_.google.signOut(signOutPage());
     told = co_await outcome(within(clock_, kSignOutLimit, endAtProvider(global, *renewal.value(), tokens)));
   }
   forgotten.value();
@@ -218,12 +216,8 @@ Task<> CognitoClient::endAtProvider(bool global, SessionRenewal renewal,
   everywhere.value();
 }
 
-/// Or else the next person who continues with Google there would be this one, unasked.
-void CognitoClient::endInBrowser(const SessionRenewal& renewal) const {
-  const auto since = renewal.inBrowserSince;
-  if (since && clock_.date() - *since < kBrowserSession) {
-    pages_.google.signOut(HostedSignIn::signOutUrl(configuration()), configuration().signOutRedirect);
-  }
+WebSignIn::SignOut CognitoClient::signOutPage() const {
+  return {.url = HostedSignIn::signOutUrl(configuration()), .end = configuration().signOutRedirect};
 }
 
 Task<> CognitoClient::endEverywhere(SessionRenewal& renewal, std::optional<UserPoolTokens> tokens) {

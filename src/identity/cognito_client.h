@@ -81,7 +81,8 @@ class CognitoClient : public IdentityClient {
   Task<> endAtProvider(bool global, SessionRenewal renewal, std::optional<UserPoolTokens> tokens);
   Task<> endEverywhere(SessionRenewal& renewal, std::optional<UserPoolTokens> tokens);
   Task<> revoke(SessionRenewal renewal);
-  void endInBrowser(const SessionRenewal& renewal) const;
+  /// Without it the next person who continues with Google in the same browser would be this one, unasked.
+  WebSignIn::SignOut signOutPage() const;
 
   IdentityProvider provider_;
   IdentitySession session_;

@@ -113,8 +113,7 @@ Task<std::optional<IdentityChallenge>> CognitoClient::proceed(Json reply, Pendin
     if (const auto offered = part(result, "NewDeviceMetadata"); !offered.empty()) {
       answered.device = co_await confirmDevice(offered, tokens.accessToken, answered.userId);
     }
-    SessionRenewal renewal{
-        .refreshToken = requiredText(result, "RefreshToken"), .deviceKey = {}, .inBrowserSince = {}};
+    SessionRenewal renewal{.refreshToken = requiredText(result, "RefreshToken"), .deviceKey = {}};
     if (answered.device) renewal.deviceKey = answered.device->key;
     co_await begin(renewal, tokens);
     co_return std::nullopt;
@@ -176,7 +175,8 @@ Task<> CognitoClient::signInWithWebUI(NativeSignInProvider provider, std::option
         {.url = attempt.pageUrl(),
          .parent = parent,
          .isAnswer = [&attempt](const std::string& address) { return attempt.isAnswer(address); },
-         .isRefusal = [&attempt](const std::string& address) { return attempt.isRefusal(address); }});
+         .isRefusal = [&attempt](const std::string& address) { return attempt.isRefusal(address); },
+         .signOut = signOutPage()});
   } catch (const WebSignInClosed& closed) {
     throw IdentityClientError(Kind::service, closed.what(), IdentityServiceReason::userCancelled);
   } catch (const WebSignInUnreachable& unreachable) {
@@ -185,11 +185,7 @@ Task<> CognitoClient::signInWithWebUI(NativeSignInProvider provider, std::option
         unreachable.refusedCertificate ? IdentityServiceReason::certificate : IdentityServiceReason::network);
   }
   const auto result = co_await hostedTokens(attempt.tokenForm(answer));
-  const bool inBrowser = provider == NativeSignInProvider::google;
-  co_await begin({.refreshToken = requiredText(result, "RefreshToken"),
-                  .deviceKey = {},
-                  .hosted = true,
-                  .inBrowserSince = inBrowser ? std::optional(clock_.date()) : std::nullopt},
+  co_await begin({.refreshToken = requiredText(result, "RefreshToken"), .deviceKey = {}, .hosted = true},
                  ownTokens(result));
 }
 

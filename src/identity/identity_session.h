@@ -17,8 +17,6 @@ struct SessionRenewal {
   std::optional<std::string> deviceKey;
   /// The session began on the provider's own pages, which renew it too.
   bool hosted = false;
-  /// When it began, if that was in the person's own browser.
-  std::optional<Clock::Date> inBrowserSince;
 };
 
 /// The session of the one signed-in person: the tokens in memory, and in the keyring only what renews

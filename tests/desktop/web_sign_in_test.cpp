@@ -18,15 +18,27 @@ constexpr auto kSignOutPage =
     "https://auth.velmor.test/"
     "logout?client_id=velmorlawdesktoptestclient&logout_uri=velmorlaw%3A%2F%2Fsignout";
 constexpr auto kLoginPage = "https://auth.velmor.test/login";
+const WebSignIn::SignOut kSignOut{.url = kSignOutPage, .end = "velmorlaw://signout"};
 
 class WebSignInTest : public testing::Test {
  protected:
   static bool always(const std::string&) { return true; }
   static bool isMine(const std::string& address) { return address.ends_with("state=mine"); }
+  static Running<std::string> present(WebSignIn& sign_in, WebSignIn::Page page) {
+    return spawn([&sign_in, page]() -> Task<std::string> { co_return co_await sign_in.present(page); });
+  }
   Running<std::string> present(WebSignIn& sign_in, std::string url,
                                std::function<bool(const std::string&)> isAnswer = always) {
-    return spawn([&sign_in, page = WebSignIn::Page{std::move(url), parent_.window(), std::move(isAnswer)}]()
-                     -> Task<std::string> { co_return co_await sign_in.present(page); });
+    return present(sign_in, {std::move(url), parent_.window(), std::move(isAnswer)});
+  }
+  /// A page that remembers who signs in on it.
+  Running<std::string> presentLogin(WebSignIn& sign_in) {
+    return present(sign_in,
+                   {.url = kLoginPage, .parent = parent_.window(), .isAnswer = isMine, .signOut = kSignOut});
+  }
+  void giveUp(const Running<std::string>& page) const {
+    parent_.pressEscape();
+    EXPECT_THROW(end(page), WebSignInClosed);
   }
   static std::string end(const Running<std::string>& page) {
     return await([](auto running) -> Task<std::string> { co_return co_await running; }(page));
@@ -154,31 +166,31 @@ TEST_F(WebSignInTest, TheBrowserForgetsTheFormerPersonBeforeItMeetsTheNext) {
     opened.push_back(url);
     return true;
   });
+  browser.signOut(kSignOut);
+  giveUp(presentLogin(browser));
+  EXPECT_EQ(opened, Pages{kLoginPage});
   for (const bool connected : {true, false}) {
     opened.clear();
     connection.set(connected);
-    browser.signOut(kSignOutPage, "velmorlaw://signout");
+    browser.signOut(kSignOut);
     EXPECT_EQ(opened.size(), connected ? 1 : 0);
-    if (!connected) EXPECT_THROW(end(present(browser, kLoginPage)), WebSignInUnreachable);
+    if (!connected) EXPECT_THROW(end(presentLogin(browser)), WebSignInUnreachable);
     connection.set(true);
     // Nobody must wait for the browser without a way out.
-    const auto closed = present(browser, kLoginPage, isMine);
-    parent_.pressEscape();
-    EXPECT_THROW(end(closed), WebSignInClosed);
-    const auto page = present(browser, kLoginPage, isMine);
+    giveUp(presentLogin(browser));
+    const auto page = presentLogin(browser);
     runReady();
     EXPECT_EQ(opened, Pages{kSignOutPage});
     EXPECT_FALSE(browser.deliver("velmorlaw://signout"));  // The person stays there for the next page.
     runUntil([&] { return opened == Pages{kSignOutPage, kLoginPage}; });
-    parent_.pressEscape();
-    EXPECT_THROW(end(page), WebSignInClosed);
+    giveUp(page);
   }
 }
 
 TEST_F(WebSignInTest, TheBrowserForgetsThemAlsoAfterTheProgramHasEnded) {
   using Pages = std::vector<std::string>;
   Pages opened;
-  NetworkState connection(false);
+  const NetworkState connection;
   std::optional<BrowserSignIn> browser;
   const auto launch = [&] {
     browser.emplace(connection, preferences_, [&](const std::string& url) {
@@ -187,19 +199,18 @@ TEST_F(WebSignInTest, TheBrowserForgetsThemAlsoAfterTheProgramHasEnded) {
     });
   };
   launch();
-  browser->signOut(kSignOutPage, "velmorlaw://signout");
-  connection.set(true);
+  giveUp(presentLogin(*browser));
   for (const auto& expected : {Pages{kSignOutPage, kLoginPage}, Pages{kLoginPage}}) {
     launch();
     opened.clear();
     browser->deliver("velmorlaw://signout");  // Of an earlier one, or of anybody who writes it.
-    const auto page = present(*browser, kLoginPage, isMine);
+    const auto page = presentLogin(*browser);
     runReady();
     EXPECT_EQ(opened, Pages{expected.front()});
     browser->deliver("velmorlaw://signout");
     runReady();
     EXPECT_EQ(opened, expected);
-    parent_.pressEscape();
-    EXPECT_THROW(end(page), WebSignInClosed);
+    giveUp(page);
+    browser->signOut(kSignOut);
   }
 }

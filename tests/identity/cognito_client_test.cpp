@@ -441,12 +441,16 @@ TEST_F(CognitoClientTest, TheNextPersonAtTheBrowserIsAskedWhoTheyAre) {
   };
   const TemporaryFolder folder;
   Preferences preferences(folder.path() / "preferences.json");
-  BrowserSignIn pages(connection, preferences, [&](const std::string& url) {
-    if (url.find("/logout") != std::string::npos) ++signOuts;
-    spawn([&visit, url]() -> Task<> { co_await visit(url); });
-    return true;
-  });
-  deliver = [&](const std::string& address) { pages.deliver(address); };
+  BrowserSignIn pages(
+      connection, preferences,
+      [&](const std::string& url) {
+        if (url.find("/logout") != std::string::npos) ++signOuts;
+        spawn([&visit, url]() -> Task<> { co_await visit(url); });
+        return true;
+      },
+      clock_);
+  const auto bringBack = [&](const std::string& address) { pages.deliver(address); };
+  deliver = bringBack;
   CognitoClient client(program_.http, keys_, {.google = pages, .apple = pages_}, clock_);
   client.configure(configuration_);
   const ParentWindow parent;
@@ -466,11 +470,23 @@ TEST_F(CognitoClientTest, TheNextPersonAtTheBrowserIsAskedWhoTheyAre) {
   EXPECT_EQ(signOuts, 2);
 
   // The browser has forgotten them by itself, or never knew them.
-  clock_.turn(1h);
+  clock_.turn(2h);
   await(client.signOut(false));
   await(client.signIn("ada@example.test", kPassword));
   await(client.signOut(false));
   EXPECT_EQ(signOuts, 2);
+
+  // Ada signs in there, but would rather not have her browser open the program.
+  bool isSignedInThere = false;
+  deliver = [&](const std::string&) { isSignedInThere = true; };
+  const auto givenUp = spawn([&]() -> Task<> {
+    co_await client.signInWithWebUI(NativeSignInProvider::google, {}, parent.window());
+  });
+  runUntil([&] { return isSignedInThere; });
+  parent.closeSheet();
+  EXPECT_NE(fault([](auto running) -> Task<> { co_await running; }(givenUp)), "");
+  deliver = bringBack;
+  EXPECT_EQ(signIn("grace@firm.test"), "grace@firm.test");
 }
 
 TEST_F(CognitoClientTest, ALockedKeyringSignsNobodyOutAndNobodyIn) {
