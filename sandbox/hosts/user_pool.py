@@ -90,6 +90,8 @@ class UserPool:
         if user["status"] == "UNCONFIRMED":
             raise Refusal("InvalidParameterException",
                           "Cannot reset password for the user as there is no registered/verified email or phone_number")
+        if user["status"] == "FORCE_CHANGE_PASSWORD":
+            raise Refusal("NotAuthorizedException", "User password cannot be reset in the current state.")
         return self._send(user, "new password")
 
     def _confirm_forgot_password(self, given):

@@ -191,6 +191,8 @@ Task<> NativeCognitoAuthClient::resetPassword(std::string email, NativeCognitoCo
   try {
     co_await asked(client_.resetPassword(email));
   } catch (const NativeAuthUIError& error) {
+    // So the pool refuses whoever was invited and has chosen no password yet.
+    if (error.code() == "NotAuthorizedException") throw NativeAuthUIError("PasswordNotChosen");
     if (error.code() != "UserNotFoundException") throw;
   }
 }

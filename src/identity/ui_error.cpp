@@ -38,6 +38,10 @@ const char* textFor(std::string_view code) {
       {"PasswordUnconfirmed",
        "No answer came. Your new password may hold already. To find out, sign out if you are signed in, and "
        "sign in with it."},
+      {"PasswordNotChosen",
+       "This password can't be reset. If you were invited and have not signed in yet, use the password in "
+       "your "
+       "invitation, or ask for a new one."},
       {"PasswordsDiffer", "The passwords do not match."},
       {"AttributesMissing", "Fill in every field to continue."},
       {"ChallengeExpired", "This sign-in attempt has expired. Please sign in again."},

@@ -127,6 +127,15 @@ TEST_F(AuthenticationJourney, RecoversAPasswordThatWasForgottenBeforeTheAddressW
   EXPECT_EQ(submit(), "Sign in: Password reset. Sign in with your new password.");
 }
 
+TEST_F(AuthenticationJourney, TellsInvitedPeopleWhyTheirPasswordCannotBeReset) {
+  form.click("forgot-password");
+  form.type("email", "alan@example.test");
+  EXPECT_EQ(
+      submit(),
+      "Reset password: This password can't be reset. If you were invited and have not signed in yet, use "
+      "the password in your invitation, or ask for a new one.");
+}
+
 TEST_F(AuthenticationJourney, SignsInOnAProvidersPageUnlessItIsClosed) {
   form.click("google");
   window.closeSheet();
