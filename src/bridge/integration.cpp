@@ -26,7 +26,10 @@ bool isOurScheme(const std::string& address) {
 }
 
 /// In the person's browser, other links are opened meanwhile, too.
-bool isAnswer(const std::string& address) { return address.starts_with("velmorlaw://integrations/"); }
+bool isAnswer(const std::string& address) {
+  const auto url = Url::parse(address);
+  return url && NativeLinkPolicy::isConnectionEnd(*url);
+}
 
 Task<std::string> ended(Running<std::string> connecting) { co_return co_await connecting.toEnd(); }
 
@@ -52,9 +55,10 @@ Task<Json> Integration::open(Json options, SessionGuard session) {
   const auto answer = co_await outcome(bound(session, ended(*connecting_)));
   try {
     const auto link = Url::parse(answer.value());
-    const auto path = link ? NativeLinkPolicy::path(*link) : std::nullopt;
-    if (!path || !path->starts_with("/integrations/completed")) throw DesktopFailure::cancelled();
-    runtime_.open(*link, "integration");
+    // The hub takes no end of a connection that was not made.
+    const bool isMade =
+        link && NativeLinkPolicy::isConnectionEnd(*link) && runtime_.open(*link, "integration");
+    if (!isMade) throw DesktopFailure::cancelled();
   } catch (const Cancelled&) {
     throw DesktopFailure::cancelled();
   }

@@ -173,4 +173,9 @@ bool NativeLinkPolicy::isSignOutEnd(const Url& url) {
   return asciiLowerCased(url.scheme()) == "velmorlaw" && appSchemePath(url) == "/signout";
 }
 
+bool NativeLinkPolicy::isConnectionEnd(const Url& url) {
+  const auto path = percentDecoded(rawPath(url).value_or(""));
+  return path && path->starts_with("/integrations/");
+}
+
 }  // namespace velmor

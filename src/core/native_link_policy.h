@@ -20,6 +20,8 @@ std::optional<std::string> normalizedPath(std::string_view path);
 bool isAuthCallback(const Url& url);
 /// Whether a browser comes to it after a sign-out.
 bool isSignOutEnd(const Url& url);
+/// Whether an outside service ends a connection with it, made or not.
+bool isConnectionEnd(const Url& url);
 
 }  // namespace NativeLinkPolicy
 }  // namespace velmor

@@ -41,3 +41,27 @@ TEST_F(Connection, ReachesThePageAsALinkOrEndsWithItsWindow) {
   EXPECT_EQ(answer(), R"({"complete":true})");
   reads("/integrations/completed");
 }
+
+TEST_F(Connection, EndsInTheBrowserForNobodyButWhoeverWaits) {
+  googleInBrowser = true;
+  start();
+  signIn("ada@example.test");
+  reads("Signed in");
+  // Of somebody who has signed out since, or of any site.
+  for (const auto* end :
+       {"velmorlaw://integrations/completed", "https://app.velmor.test/integrations%2Fcompleted"})
+    openWithProgram(end + std::string("?completionCode=ANOTHERS"));
+  openWithProgram("velmorlaw://library/next");
+  reads("/library/next");
+
+  for (const auto* end : {"velmorlaw:///integrations/completed", "velmorlaw://integrations/completed"}) {
+    opened.clear();
+    begin("https://app.velmor.test/mobile/integrations/drive");
+    runUntil([&] { return !opened.empty(); });
+    openWithProgram(end + std::string("?completionCode=ADAS"));
+    EXPECT_EQ(answer(), R"({"complete":true})") << end;
+  }
+  reads("/integrations/completed?completionCode=ADAS");
+  // Its list of events, hidden here, has all that it was ever told.
+  EXPECT_EQ(inPage(page(), "return document.body.textContent").find("ANOTHERS"), std::string::npos);
+}
