@@ -100,6 +100,11 @@ bool isUnsubscribed(const OfflineIndex& index, const ContentResource& resource) 
   return index.subscriptionKeys && !index.subscriptionKeys->contains(resource.scopeKey());
 }
 
+bool isKeptByPerson(const OfflineIndex& index, const ContentResource& resource) {
+  const auto saved = index.resources.find(resource.storageKey());
+  return saved != index.resources.end() && !std::ranges::all_of(saved->second.references, isSubscription);
+}
+
 void noteSubscribed(const OfflineIndex& index, SavedResource& saved) {
   if (std::ranges::any_of(saved.references, isSubscription)) {
     saved.subscribed = !isUnsubscribed(index, saved.manifest.resource);

@@ -18,6 +18,8 @@ inline constexpr auto kStopped = "The app stopped before this download completed
 bool isSubscription(const std::string& reference);
 /// Whether nobody follows it any more, as far as is known.
 bool isUnsubscribed(const OfflineIndex& index, const ContentResource& resource);
+/// Whether somebody has saved the resource, and doesn't only follow it.
+bool isKeptByPerson(const OfflineIndex& index, const ContentResource& resource);
 /// Notes in what a subscription keeps whether somebody still follows it.
 void noteSubscribed(const OfflineIndex& index, SavedResource& saved);
 /// Queued or downloading.

@@ -23,9 +23,13 @@ SavedResource savedFrom(const OfflineIndex& index, const OfflineJob& job, const 
   return saved;
 }
 
-/// Whether somebody has asked for other orders of the court matter than the download fetches.
-bool wantsOtherOrders(const OfflineJob& job, const OfflineJob& fetched) {
-  return job.resource.kind == "courtMatter" && job.resource.orderCoverage != fetched.resource.orderCoverage;
+/// Whether somebody has asked for other orders of the court matter than the download fetches, or would lose
+/// older ones that they have saved: the job can be from before that.
+bool wantsOtherOrders(const OfflineIndex& index, OfflineJob& job, const OfflineJob& fetched) {
+  if (job.resource.kind != "courtMatter") return false;
+  const bool hasLatestOnly = fetched.resource.orderCoverage == "latest5";
+  if (hasLatestOnly && isKeptByPerson(index, job.resource)) job.resource.orderCoverage = "all";
+  return job.resource.orderCoverage != fetched.resource.orderCoverage;
 }
 
 }  // namespace
@@ -41,7 +45,7 @@ std::optional<OfflineVault::Staging> OfflineVault::beginDownload(const OfflineJo
   openFor(account);
   OfflineJob& stored = requireJob(job.id);
   if (!isActive(stored)) throw OfflineError::cancelled();
-  if (wantsOtherOrders(stored, job)) {
+  if (wantsOtherOrders(index_, stored, job)) {
     updateJob(job.id, {.state = OfflineJob::State::queued}, account);
     return std::nullopt;
   }
@@ -101,7 +105,7 @@ void OfflineVault::finishDownload(const Staging& staging, std::int64_t sealedByt
   if (stored == index_.jobs.end() || stored->second.state != OfflineJob::State::downloading) {
     throw OfflineError::cancelled();
   }
-  if (wantsOtherOrders(stored->second, job)) {
+  if (wantsOtherOrders(index_, stored->second, job)) {
     discardStaging(job.id, account);
     updateJob(job.id, {.state = OfflineJob::State::queued}, account);
     return;

@@ -110,9 +110,7 @@ OfflineJob& OfflineVault::addJob(const DownloadRequest& request, Clock::Date dat
                  .reference = request.reference,
                  .cached = request.cached,
                  .updatedAt = date};
-  const auto saved = index_.resources.find(job.resource.storageKey());
-  if (job.resource.kind == "courtMatter" && saved != index_.resources.end() &&
-      !std::ranges::all_of(saved->second.references, isSubscription)) {
+  if (job.resource.kind == "courtMatter" && isKeptByPerson(index_, job.resource)) {
     job.resource.orderCoverage = "all";
   }
   return index_.jobs.emplace(job.id, job).first->second;

@@ -75,6 +75,16 @@ TEST_F(VaultDownloads, WhoeverWantsOtherOrdersMeanwhileGetsThem) {
   EXPECT_TRUE(begins(vault->job(job.id, account()), staging.manifest));
 }
 
+TEST_F(VaultDownloads, NoneOfASubscriptionTakesOlderOrdersFromACopyThatSomebodySaved) {
+  const auto followed = enqueue(matter("latest5"), "subscription:1");
+  vault->stopDownload(followed.id, State::failed, "no answer", account());
+  save(matter("all"), "all orders");
+  const auto again = vault->retryJob(followed.id, account());
+  EXPECT_FALSE(begins(again, manifestOf(matter("latest5"), "five orders")));
+  EXPECT_EQ(vault->job(again.id, account()).resource.orderCoverage, "all");
+  EXPECT_EQ(stateOf(again), State::queued);
+}
+
 TEST_F(VaultDownloads, OnlyWhatWasReservedAndIsCompleteIsSaved) {
   const auto manifest = manifestOf(judgment("J1"), "text");
   auto [staging, bytes] = download(manifest, "text");
