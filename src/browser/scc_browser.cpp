@@ -41,6 +41,7 @@ SCCBrowser::SCCBrowser(Collaborators with)
               .missed = [this](const auto& tab) { missed(tab, kUnreached); },
               .ended = [this](const auto& tab) { missed(tab, kEnded); },
               .unsaved = [this](const auto& tab) { remark(tab, kUnsaved); },
+              .crowded = [this](const auto& tab) { remark(tab, kNoMoreTabs); },
               .clock = with_.clock}),
       operations_(state_, stage_),
       pages_(state_, with_.accounts, with_.clock),

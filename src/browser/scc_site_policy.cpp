@@ -6,8 +6,6 @@
 namespace velmor::SCCSitePolicy {
 namespace {
 
-constexpr std::size_t kMostTabs = 12;
-
 bool isBlank(const std::string& url) { return url.empty() || url == "about:blank"; }
 
 /// The library shows PDF documents with pages of its own.
@@ -49,11 +47,10 @@ Verdict response(const Response& response, bool awaitsPDF) {
   return response.showable ? Verdict::allow : Verdict::download;
 }
 
-bool mayOpenWindow(const std::string& url, std::size_t tabs, bool awaitsPDF) {
+bool mayOpenWindow(const std::string& url, bool awaitsPDF) {
   const auto parsed = Url::parse(url);
-  const bool isOfSite = isBlank(url) || DesktopPolicy::isResearchSiteURL(parsed) ||
-                        (awaitsPDF && DesktopPolicy::isResearchSiteOrBlobURL(parsed));
-  return isOfSite && tabs < kMostTabs;
+  return isBlank(url) || DesktopPolicy::isResearchSiteURL(parsed) ||
+         (awaitsPDF && DesktopPolicy::isResearchSiteOrBlobURL(parsed));
 }
 
 }  // namespace velmor::SCCSitePolicy

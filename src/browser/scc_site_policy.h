@@ -2,7 +2,6 @@
 
 #include <webkit/webkit.h>
 
-#include <cstddef>
 #include <cstdint>
 #include <string>
 
@@ -30,8 +29,8 @@ struct Response {
 };
 Verdict response(const Response& response, bool awaitsPDF);
 
-/// Whether the site may open a window, when there are so many tabs.
-bool mayOpenWindow(const std::string& url, std::size_t tabs, bool awaitsPDF);
+/// Whether the site may open such a window, if there is room for one more.
+bool mayOpenWindow(const std::string& url, bool awaitsPDF);
 
 }  // namespace SCCSitePolicy
 }  // namespace velmor

@@ -56,7 +56,7 @@ std::shared_ptr<const SCCTabConfiguration> SCCStage::configurationFor(const Offl
   const auto isWatched = [this] { return window_ && window_->isActive(); };
   return std::make_shared<SCCTabConfiguration>(
       SCCTabHost{with_.state, mayBrowse, with_.openOutside, with_.arrived, with_.missed, with_.ended,
-                 with_.unsaved, titled, isWatched},
+                 with_.unsaved, with_.crowded, titled, isWatched},
       with_.websiteData.of(account.ownerId), with_.pageScript());
 }
 

@@ -47,6 +47,7 @@ class SCCStage final : public SCCWorkflowWindow {
     std::function<void(const SCCTabs::Tab& tab)> missed;
     std::function<void(const SCCTabs::Tab& tab)> ended;
     std::function<void(const SCCTabs::Tab& tab)> unsaved;
+    std::function<void(const SCCTabs::Tab& tab)> crowded;
     Clock& clock;
   };
 

@@ -4,13 +4,18 @@
 #include <utility>
 
 #include "browser/scc_site_pages.h"
-#include "browser/scc_site_policy.h"
 #include "core/desktop_failure.h"
 #include "core/desktop_policy.h"
 
 namespace velmor {
+namespace {
+
+constexpr std::size_t kMostTabs = 12;
+
+}  // namespace
 
 bool SCCTabs::has(const Tab& tab) const { return std::ranges::find(tabs_, tab) != tabs_.end(); }
+bool SCCTabs::isFull() const { return tabs_.size() >= kMostTabs; }
 
 void SCCTabs::add(Tab tab) {
   tabs_.push_back(tab);
@@ -46,12 +51,11 @@ void SCCTabs::closeAll() {
 }
 
 void SCCTabs::makeRoom() {
-  const auto isFull = [this] { return !SCCSitePolicy::mayOpenWindow("", tabs_.size(), false); };
   if (!isFull()) return;
   for (const auto& tab : std::vector(tabs_)) {
     if (tab != active_ && isAt(tab, scc_pages::kCitation)) close(tab);
   }
-  if (isFull()) throw DesktopFailure::manual("Close a tab in this window, then try again.");
+  if (isFull()) throw DesktopFailure::manual(kNoMoreTabs);
 }
 
 void SCCTabs::closeWorkflowTabs(const Tab& start, const std::vector<Tab>& before) {

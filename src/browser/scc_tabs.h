@@ -10,6 +10,10 @@
 
 namespace velmor {
 
+/// Tells the person, in whatever window they are, that there are as many tabs as there may be.
+inline constexpr auto kNoMoreTabs =
+    "SCC can't open another tab. Close one in the SCC Online window, then try again.";
+
 /// The tabs of the research browser in their order. As long as there are any, one of them is shown.
 class SCCTabs {
  public:
@@ -22,6 +26,8 @@ class SCCTabs {
   /// None without tabs.
   Tab active() const { return active_; }
   bool has(const Tab& tab) const;
+  /// Then the site opens no more windows.
+  bool isFull() const;
 
   /// The new tab is shown.
   void add(Tab tab);

@@ -349,10 +349,15 @@ gboolean SCCWebTab::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionT
 }
 
 GtkWidget* SCCWebTab::openWindow(const std::string& url) {
-  auto& state = configuration_->host.state;
-  if (!configuration_->host.mayBrowse() ||
-      !SCCSitePolicy::mayOpenWindow(url, state.tabs.all().size(), state.awaitsPDF())) {
-    if (isMadeByPage(url)) configuration_->host.unsaved(shared_from_this());
+  const auto& host = configuration_->host;
+  auto& state = host.state;
+  if (!host.mayBrowse() || !SCCSitePolicy::mayOpenWindow(url, state.awaitsPDF())) {
+    if (isMadeByPage(url)) host.unsaved(shared_from_this());
+    return nullptr;
+  }
+  if (state.tabs.isFull()) {
+    // The site can only guess why, and blames a setting that nobody finds here.
+    host.crowded(shared_from_this());
     return nullptr;
   }
   auto view = makeWebView("related-view", view_.get(), "settings", configuration_->settings.get());

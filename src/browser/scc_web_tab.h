@@ -32,6 +32,8 @@ struct SCCTabHost {
   std::function<void(const SCCTabs::Tab& tab)> ended = [](const auto&) {};
   /// The site gave a file that nobody waits for, and it wasn't saved.
   std::function<void(const SCCTabs::Tab& tab)> unsaved = [](const auto&) {};
+  /// The site wanted to open a window, and there are too many already.
+  std::function<void(const SCCTabs::Tab& tab)> crowded = [](const auto&) {};
   /// A page has its title, which may come after all else.
   std::function<void()> titled = [] {};
   /// Whether the person is at the browser.

@@ -52,10 +52,9 @@ TEST(SitePolicy, SavesOnlyThePdfThatSomebodyAwaits) {
 }
 
 TEST(SitePolicy, LimitsTheWindowsOfTheSite) {
-  EXPECT_TRUE(SCCSitePolicy::mayOpenWindow("", 11, false));
-  EXPECT_FALSE(SCCSitePolicy::mayOpenWindow("", 12, false));
-  EXPECT_TRUE(SCCSitePolicy::mayOpenWindow(onSite("/"), 1, false));
-  EXPECT_FALSE(SCCSitePolicy::mayOpenWindow(kBlob, 1, false));
-  EXPECT_TRUE(SCCSitePolicy::mayOpenWindow(kBlob, 1, true));
-  EXPECT_FALSE(SCCSitePolicy::mayOpenWindow("https://other.test/", 1, true));
+  EXPECT_TRUE(SCCSitePolicy::mayOpenWindow("", false));
+  EXPECT_TRUE(SCCSitePolicy::mayOpenWindow(onSite("/"), false));
+  EXPECT_FALSE(SCCSitePolicy::mayOpenWindow(kBlob, false));
+  EXPECT_TRUE(SCCSitePolicy::mayOpenWindow(kBlob, true));
+  EXPECT_FALSE(SCCSitePolicy::mayOpenWindow("https://other.test/", true));
 }

@@ -58,6 +58,7 @@ class WebTab : public testing::Test {
                           .missed = [this](const auto&) { ++missed; },
                           .ended = [this](const auto&) { ++ended; },
                           .unsaved = [this](const auto& from) { unsaved += from == tab; },
+                          .crowded = [this](const auto& from) { crowded += from == tab; },
                           .isWatched =
                               [this] {
                                 ++looks;
@@ -104,6 +105,7 @@ class WebTab : public testing::Test {
   int missed = 0;
   int ended = 0;
   int unsaved = 0;
+  int crowded = 0;
   std::vector<std::string> outside;
   Ref<WebKitNetworkSession> session =
       Ref<WebKitNetworkSession>::adopt(webkit_network_session_new_ephemeral());
@@ -420,6 +422,17 @@ TEST_F(WebTab, StaysOnTheSiteAndOpensItsWindowsAsTabs) {
   tab->load(onSite("/next"));
   runUntil([&] { return !tab->isLoading(); });
   EXPECT_EQ(call(), (Json{{"at", "/"}}));
+}
+
+TEST_F(WebTab, TellsWhenTheSiteCanOpenNoMoreWindows) {
+  state.tabs.add(tab);
+  open("/");
+  while (state.tabs.all().size() < 11) state.tabs.add(std::make_shared<PlayedTab>());
+  for (const int refused : {0, 1}) {
+    inPage(tab->widget(), "open('')");
+    EXPECT_EQ(state.tabs.all().size(), 12U);
+    EXPECT_EQ(crowded, refused);
+  }
 }
 
 TEST_F(WebTab, GivesTheSiteNoneOfAPersonsRightsWhileItWorksThere) {

@@ -359,9 +359,9 @@ TEST_F(Workflows, MakeRoomForTheWindowOfAJudgement) {
   runReady();
 
   fill("/Members/NoteView.aspx");
-  EXPECT_EQ(await(lookUp()), "Close a tab in this window, then try again.");
+  EXPECT_EQ(await(lookUp()), kNoMoreTabs);
   const auto save = begin([this]() -> Task<> { co_await site.pdf.providerPDF(Json::object(), holder); });
-  EXPECT_EQ(await(save), "Close a tab in this window, then try again.");
+  EXPECT_EQ(await(save), kNoMoreTabs);
   EXPECT_EQ(state.tabs.all().size(), 12U);
 }
 
