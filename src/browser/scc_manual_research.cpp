@@ -24,6 +24,9 @@ bool sorts(const Json& request) {
   return optionalText(request, "sortOrder").value_or("relevance") != "relevance";
 }
 
+/// Of a request, or null.
+bool filters(const Json& request) { return request.contains("facetPaths") && !request["facetPaths"].empty(); }
+
 void requireWords(const std::string& typed) {
   if (trimmed(typed).empty()) throw DesktopFailure::manual("Type your words or a citation above first.");
 }
@@ -45,8 +48,7 @@ Json essenceOf(const Json& request) {
 }
 
 bool hasOptions(const Json& request) {
-  return !request["facetPaths"].empty() ||
-         essenceOf(request) != essenceOf(requestFor(request["query"], Json::object()));
+  return filters(request) || essenceOf(request) != essenceOf(requestFor(request["query"], Json::object()));
 }
 
 /// Of a search.
@@ -128,13 +130,16 @@ Task<Json> SCCManualResearch::facets(OfflineAccount account) {
 
 Task<> SCCManualResearch::saveFilteredResults(std::string query, Json options, OfflineAccount account) {
   const auto tab = with_.state.tabs.active();
+  const Json shown = tab ? tab->search : Json();
   // The site may have taken the results away meanwhile.
   const bool areThere = with_.pages.isResultsPageReady();
-  const bool areOurs = tab && !tab->search.is_null();
-  const auto before = areOurs ? tab->search : requestFor(areThere ? kUnknownWords : query, Json::object());
+  const bool areOurs = optionalText(shown, "query").value_or(kUnknownWords) != kUnknownWords;
+  const auto before = areOurs ? shown : requestFor(areThere ? kUnknownWords : query, Json::object());
   query = before["query"].get<std::string>();
   const auto request = requestFor(query, options);
-  if (!areThere || essenceOf(request) != essenceOf(before)) {
+  // Filters can be exchanged, but only a new search is without any.
+  const bool losesFilters = filters(shown) && !filters(request);
+  if (!areThere || losesFilters || essenceOf(request) != essenceOf(before)) {
     if (areThere && !areOurs) {
       throw DesktopFailure::manual("To search with these options, type your words above, then press Search.");
     }
@@ -144,14 +149,11 @@ Task<> SCCManualResearch::saveFilteredResults(std::string query, Json options, O
   const SCCManualHold manual(with_.state, account);
   with_.pages.forgetWarnings();
   with_.window.say("Filtering the SCC results…");
-  // Without filters the extraction leaves those of the last time on, and for relevance the order.
-  if (request["facetPaths"].empty()) {
-    co_await with_.pages.send("SCC_APPLY_FACETS", {{"facetPaths", Json::array()}}, manual.holder());
-  }
+  // For relevance the extraction leaves the order of the last time on.
   if ((!areOurs || sorts(before)) && !sorts(request)) {
-    co_await with_.pages.send("SCC_APPLY_SORT", {{"sortOrder", "relevance"}}, manual.holder());
+    co_await with_.pages.sendAcross("SCC_APPLY_SORT", {{"sortOrder", "relevance"}}, manual.holder());
   }
-  if (areOurs) tab->search = request;
+  tab->search = request;
   const auto found = co_await read(request, manual.holder());
   co_await save(found, query, manual.holder());
   with_.window.sayOf(query,

@@ -23,7 +23,7 @@ class SCCManualResearch {
   Task<Json> facets(OfflineAccount account);
   /// Applies the options to the results that are shown, and saves those. They keep the words that were
   /// searched for; `query` is for results that the person has found on the site itself. Searches anew where
-  /// the options ask for more than other filters or another order.
+  /// the options ask for more than other filters or another order, or for no filter any more.
   Task<> saveFilteredResults(std::string query, Json options, OfflineAccount account);
 
  private:

@@ -3,18 +3,25 @@
 #include "browser/scc_operations.h"
 #include "browser/scc_site_pages.h"
 #include "core/desktop_failure.h"
+#include "research/record_fields.h"
 
 namespace velmor {
 namespace {
 
 constexpr std::chrono::minutes kLongestWait{5};
+constexpr auto kRead = "SCC_READ_CITATION_RESULT";
 
-/// The person may have gone from one judgement to another before the site made the PDF.
-Task<std::string> titleFrom(SCCTabs::Tab tab) {
-  const auto reply = co_await outcome(tab->call({{"type", "SCC_READ_CITATION_RESULT"}}));
-  co_await stopIfCancelled();
-  const auto citation = reply.succeeded() ? optionalText(reply.value(), "citation") : std::nullopt;
-  co_return citation && !citation->empty() ? *citation + " · PDF" : "SCC PDF";
+/// Whose judgement a page shows, in its own words; empty if it doesn't say. The print view can say it only as
+/// `citation`, which not every page script knows.
+std::string judgementIn(const Outcome<Json>& answer) {
+  if (!answer.succeeded()) return "";
+  const auto& read = answer.value();
+  for (const auto& name :
+       {optionalText(read, "citation"), optionalText(objectAt(read, "sourceIdentity"), "citation"),
+        optionalText(read, "partyName")}) {
+    if (name && !name->empty()) return *name;
+  }
+  return "";
 }
 
 }  // namespace
@@ -33,7 +40,11 @@ Task<> SCCPdfSaving::save(OfflineAccount account) {
   with_.window.say("Select the SCC PDF page range and click Save. The completed PDF will be saved securely.");
   const auto pdf = std::make_shared<SCCPdfRequest>(transitFolder_, tab);
   const auto file = co_await fetch(pdf, manual.holder());
-  co_await captures_.savePDF(file.path(), co_await titleFrom(pdf->source), account);
+  // The person may have gone from one judgement to another before the site made the PDF.
+  auto judgement = judgementIn(co_await outcome(pdf->source->call({{"type", kRead}})));
+  co_await stopIfCancelled();
+  if (judgement.empty()) judgement = pdf->judgement;
+  co_await captures_.savePDF(file.path(), judgement.empty() ? "SCC PDF" : judgement + " · PDF", account);
   with_.window.say("PDF saved for offline reading");
 }
 
@@ -55,6 +66,9 @@ Task<TransitFile> SCCPdfSaving::fetch(std::shared_ptr<SCCPdfRequest> pdf, SCCHol
 }
 
 Task<> SCCPdfSaving::trigger(std::shared_ptr<SCCPdfRequest> pdf, SCCHolder holder) {
+  pdf->judgement = judgementIn(co_await outcome(with_.pages.send(kRead, Json::object(), holder)));
+  co_await stopIfCancelled();
+  if (pdf->hasDownload()) co_return;
   const auto reply = co_await outcome(with_.pages.send("SCC_TRIGGER_PDF", Json::object(), holder));
   co_await stopIfCancelled();
   if (pdf->hasDownload()) co_return;

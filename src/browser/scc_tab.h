@@ -42,8 +42,9 @@ class SCCTab {
   virtual void go(bool back) = 0;
   virtual void close() = 0;
 
-  /// The request that led to the results which the page shows, for whoever filters them later; null for any
-  /// other page. Of results that were loaded again only the `query` is left.
+  /// The request by which the program found the results that the page shows, or has filtered them, for
+  /// whoever filters them later; null for any other page. Of results that were loaded again only the `query`
+  /// is left.
   Json search;
 };
 

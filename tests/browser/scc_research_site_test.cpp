@@ -42,9 +42,15 @@ class ResearchSite : public testing::Test {
     state.tabs.closeAll();
     session = Ref<WebKitNetworkSession>::adopt(webkit_network_session_new_ephemeral());
     WebRoute{.proxy = sandbox.proxy, .certificates = sandbox.certificates}.applyTo(session.get());
+    visit();
+  }
+  /// With the program's page script, behind which another can stand.
+  void visit(std::string_view other = {}) {
+    state.tabs.closeAll();
     const SCCTabHost host{.state = state, .mayBrowse = [] { return true; }, .openOutside = [](auto&) {}};
     const auto script = readFile(VELMOR_BUILD "/resources/Web/native-automation/scc-adapter.js", 1 << 18);
-    configuration = std::make_shared<SCCTabConfiguration>(host, session, std::string(textOf(script)));
+    configuration =
+        std::make_shared<SCCTabConfiguration>(host, session, std::string(textOf(script)).append(other));
     openTab();
   }
   void openTab() {
@@ -388,11 +394,12 @@ TEST_F(ResearchSite, ServesARunWhetherItsWindowIsOpenOrNot) {
 }
 
 TEST_F(ResearchSite, ShowsSavedSourcesAgainAndVerifiesTheirJudgements) {
-  for (const auto* design : {"usual", "table", "in place"}) {
-    SCOPED_TRACE(design);
+  const auto plain = readFile(VELMOR_SOURCE "/tests/support/plain_page_script.js", 1 << 16);
+  for (const auto& [design, script] : std::initializer_list<std::pair<const char*, std::string_view>>{
+           {"usual", ""}, {"usual", textOf(plain)}, {"table", ""}, {"in place", ""}}) {
+    SCOPED_TRACE(std::string(design) + (script.empty() ? "" : ", plain page script"));
     build(design);
-    state.tabs.closeAll();
-    openTab();
+    visit(script);
     window.isInFront = false;
     const auto found = findings("rent arrears", "Delhi High Court");
     const auto source = storedSource(found["resultConsolidation"]["matches"][0]);

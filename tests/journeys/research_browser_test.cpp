@@ -1,6 +1,9 @@
+#include <fstream>
+
 #include "core/identifiers.h"
 #include "core/text.h"
 #include "journeys/journey.h"
+#include "places.h"
 #include "support/in_page.h"
 #include "support/loop.h"
 #include "support/picture.h"
@@ -71,6 +74,21 @@ class ResearchBrowser : public Journey {
     onSite("const all = document.querySelector('input[type=checkbox]'); if (!all.checked) all.click()");
     pressOnSite("Save");
   }
+
+  void searchWithSavedLogin();
+  /// From now on the program runs a web build whose page script knows no more than any does.
+  void updatePageScript() {
+    const TemporaryFolder web;
+    std::filesystem::copy(VELMOR_SOURCE "/web", web.path(), std::filesystem::copy_options::recursive);
+    std::ofstream(web.path() / "native-automation/scc-adapter.js", std::ios::app)
+        << std::ifstream(VELMOR_SOURCE "/tests/support/plain_page_script.js").rdbuf();
+    sandbox.ask("POST", "/releases", {{"web", web.path().string()}});
+    services().updates.cancelCheck();  // The next one would have to wait.
+    const auto status = await(services().updates.checkForUpdate({}, false));
+    EXPECT_EQ(status["state"], "staged") << status;
+    restart();
+    reads("Signed in");
+  }
 };
 
 }  // namespace
@@ -130,7 +148,7 @@ TEST_F(ResearchBrowser, ServesAPersonAndForgetsThemWithTheirAccount) {
   EXPECT_STREQ(gtk_editable_get_text(GTK_EDITABLE(named(GTK_WIDGET(window()), "scc-input"))), "");
 }
 
-TEST_F(ResearchBrowser, SearchesWithTheSavedLogin) {
+void ResearchBrowser::searchWithSavedLogin() {
   await(services().research.logins.save({"ada.lovelace", "Research-Pass-1"},
                                         services().accounts.requireAccount()));
   click("SCC Online");
@@ -140,6 +158,10 @@ TEST_F(ResearchBrowser, SearchesWithTheSavedLogin) {
   sees("Looking up the SCC citation…");
   sees("Saved results for offline reading");
   siteSays("Headnotes");
+  press("Save PDF");
+  siteSays("TruePrint");
+  saveOnSite();
+  sees("PDF saved for offline reading");
   type("Search SCC or enter a citation", "(2021) 47 SCC J-12");
   press("Find citation");
   sees("SCC opened no judgement for this citation. See the page below.");
@@ -166,6 +188,15 @@ TEST_F(ResearchBrowser, SearchesWithTheSavedLogin) {
   apply("Relevance");
   siteSays("200 results");
   siteHas(order + " === 'Relevance'");
+  press("Saved SCC content");
+  press("(2002) 44 SCC 4 · PDF");
+}
+
+TEST_F(ResearchBrowser, SearchesWithTheSavedLogin) { searchWithSavedLogin(); }
+
+TEST_F(ResearchBrowser, DoesTheSameWithThePageScriptOfAnotherWebBuild) {
+  updatePageScript();
+  searchWithSavedLogin();
 }
 
 TEST_F(ResearchBrowser, SearchesForWhatTheOptionsSay) {
@@ -219,8 +250,13 @@ TEST_F(ResearchBrowser, SearchesForWhatTheOptionsSay) {
   sees("To search with these options, type your words above, then press Search.");
   press("Options & filters");
   type("Search within results", "");
+  flip("Delhi High Court 6");
   press("Apply filters to current results");
   sees("“SCC results”: Filtered results saved for offline reading");
+  press("Options & filters");
+  flip("Delhi High Court 6");
+  press("Apply filters to current results");
+  sees("To search with these options, type your words above, then press Search.");
   press("Saved SCC content");
   press("SCC results");
 }
