@@ -95,13 +95,10 @@ struct OfflinePlugin : OfflineAccess {
   }
 
   Task<Json> setBudget(PageCall call) {
-    const auto gigabytes = call.options.find("gigabytes");
-    if (gigabytes == call.options.end() || !gigabytes->is_number_integer()) {
-      throw DesktopFailure::invalidInput();
-    }
-    const auto budget = gigabytes->get<std::int64_t>();
+    const auto gigabytes = optionalInteger(call.options, "gigabytes");
+    if (!gigabytes) throw DesktopFailure::invalidInput();
     co_return co_await encoded(bridgeVisibleStatus(
-        co_await vault.run([&](OfflineVault& files) { return files.setBudget(budget, call.account); })));
+        co_await vault.run([&](OfflineVault& files) { return files.setBudget(*gigabytes, call.account); })));
   }
 
   // Downloads

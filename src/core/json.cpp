@@ -65,6 +65,19 @@ Json parseJson(std::string_view text) {
   }
 }
 
+std::optional<std::int64_t> wholeNumber(const Json& value) {
+  if (value.is_number_float()) {
+    constexpr double kBeyond = 0x1p63;
+    const auto number = value.get<double>();
+    if (number != std::trunc(number) || number < -kBeyond || number >= kBeyond) return std::nullopt;
+    return static_cast<std::int64_t>(number);
+  }
+  // A number without a sign is kept in 64 unsigned bits.
+  const bool fits = !value.is_number_unsigned() || value.get<std::uint64_t>() <= INT64_MAX;
+  if (!value.is_number_integer() || !fits) return std::nullopt;
+  return value.get<std::int64_t>();
+}
+
 std::optional<std::string> optionalText(const Json& object, const char* key) {
   const auto found = object.find(key);
   if (found == object.end() || !found->is_string()) return std::nullopt;
@@ -73,15 +86,7 @@ std::optional<std::string> optionalText(const Json& object, const char* key) {
 
 std::optional<std::int64_t> optionalInteger(const Json& object, const char* key) {
   const auto found = object.find(key);
-  if (found == object.end() || !found->is_number()) return std::nullopt;
-  if (found->is_number_float()) {
-    constexpr double kBeyond = 0x1p63;
-    const auto number = found->get<double>();
-    if (number != std::trunc(number) || number < -kBeyond || number >= kBeyond) return std::nullopt;
-    return static_cast<std::int64_t>(number);
-  }
-  if (found->is_number_unsigned() && found->get<std::uint64_t>() > INT64_MAX) return std::nullopt;
-  return found->get<std::int64_t>();
+  return found == object.end() ? std::nullopt : wholeNumber(*found);
 }
 
 std::optional<bool> optionalFlag(const Json& object, const char* key) {

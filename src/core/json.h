@@ -15,9 +15,11 @@ using Json = nlohmann::json;
 /// which no sender of ours produces and which would exhaust the stack of whoever walks the value.
 Json parseJson(std::string_view text);
 
+/// A whole number, also one that was written with a fraction of zero; none for any other value.
+std::optional<std::int64_t> wholeNumber(const Json& value);
+
 /// The value of a key when it is there with that type; a missing key, null or another type gives none.
 std::optional<std::string> optionalText(const Json& object, const char* key);
-/// A whole number, also one that was written with a fraction of zero.
 std::optional<std::int64_t> optionalInteger(const Json& object, const char* key);
 std::optional<bool> optionalFlag(const Json& object, const char* key);
 

@@ -44,10 +44,9 @@ Clock::Date dateFrom(const Json& seconds) {
 }
 
 std::int64_t integerFrom(const Json& json) {
-  // A number without a sign is kept in 64 unsigned bits.
-  const bool fits = !json.is_number_unsigned() || json.get<std::uint64_t>() <= INT64_MAX;
-  if (!json.is_number_integer() || !fits) wrongType(json);
-  return json.get<std::int64_t>();
+  const auto number = wholeNumber(json);
+  if (!number) wrongType(json);
+  return *number;
 }
 
 double decimalFrom(const Json& json) {

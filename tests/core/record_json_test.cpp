@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "core/dates.h"
 
 using namespace velmor;
@@ -74,6 +76,14 @@ TEST(RecordJson, AcceptsNullForAnAbsentFieldAndKeysItDoesNotKnow) {
   EXPECT_EQ(fromJson<Thing>(json).flag, std::nullopt);
 }
 
+TEST(RecordJson, TakesAWholeNumberHoweverItIsWritten) {
+  for (const auto* four : {"4.0", "4e0", "0.4E+1"}) {
+    Json json = Json::parse(kText);
+    json["parts"][0]["count"] = Json::parse(four);
+    EXPECT_EQ(fromJson<Thing>(json), kThing) << four;
+  }
+}
+
 TEST(RecordJson, RefusesTheWholeForOneWrongValue) {
   const auto refuses = [](const char* pointer, const Json& value) {
     Json json = Json::parse(kText);
@@ -83,7 +93,7 @@ TEST(RecordJson, RefusesTheWholeForOneWrongValue) {
   refuses("/id", nullptr);
   refuses("/id", 1);
   refuses("/flag", "false");
-  refuses("/parts/0/count", 4.5);
+  for (const double number : {4.5, 0x1p63, -1e300, std::nan("")}) refuses("/parts/0/count", number);
   refuses("/parts/0/count", UINT64_MAX);
   refuses("/parts", Json::object());
   refuses("/table/row", "x");
