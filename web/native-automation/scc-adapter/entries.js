@@ -55,7 +55,7 @@ function listed(found) {
     if (!entry || seen.has(entry)) continue;
     seen.add(entry);
     // A list of one can be its row, with the heading in it.
-    if (isInMargin(entry.row) || (isHeading(line) && wording.suggested.test(line.text))) {
+    if (isInMargin(entry.row) || (!entry.title.contains(line.start) && wording.suggested.test(line.text))) {
       entry.list = { isSuggested: true };
       continue;
     }

@@ -95,7 +95,7 @@ export function factsOf(about, title, address) {
       .replace(/^[\s([,./–—-]+|[\s([\]./–—-]+$/g, "").replace(/^([^(]*)\)$/, "$1") || "";
   // Such as "Notes" among the page's tools
   const isLink = (text) => lines.some(({ block }) =>
-    [...block.querySelectorAll("a")].some((link) => tidy(link.textContent) === text));
+    [...block.querySelectorAll("a")].some((link) => inOneScript(tidy(link.textContent)) === text));
   // What a court has decided can name the acts and articles that it is about.
   const isOtherKind = (text) => wording.otherKind.test(text) && !text.endsWith(".") && !isLink(text) &&
     (!court || (wording.otherKind.exec(text)[0] === text && !wording.law.test(text)));

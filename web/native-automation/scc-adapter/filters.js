@@ -103,7 +103,7 @@ const isCourt = (words) => words.length < 100 && wording.court.test(words);
 /** The filters, also those that are folded away. Where a site counts nothing, the names of courts tell. */
 export const facets = untilChanged(() => {
   const read = (isFilter) => KINDS.flatMap((kind) => filtersOf(kind, isFilter));
-  const counted = read((words) => COUNTED.test(words));
+  const counted = read((words) => words.length < 200 && COUNTED.test(words));
   const found = counted.length ? counted : read(isCourt);
   return [...new Map(found.map((filter) => [filter.path.join("\n"), filter])).values()];
 });

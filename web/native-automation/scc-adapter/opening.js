@@ -10,7 +10,8 @@ import { documentReader } from "./fetching.js";
 import { keysOf, withoutCitations } from "./citations.js";
 import { openDocument } from "./judgement.js";
 import { isBusy, moment, readResults, settle } from "./results.js";
-import { opensCase } from "./rows.js";
+import { entries } from "./entries.js";
+import { linesIn, opensCase } from "./rows.js";
 import { readDocument } from "./document.js";
 import { untilAlone, watchPerson } from "./person.js";
 import { isInRowOf, partShownSince, readingPane, toolsPart } from "./pane.js";
@@ -57,7 +58,7 @@ async function readWhole(isOver) {
   const end = performance.now() + 60_000;
   const isInTime = () => performance.now() < end;
   let read = openDocument();
-  while (isInTime() && await goesOn(scrollOn, 0.5, (before) => textHere().length > before.length + 30)) {
+  while (isInTime() && await goesOn(scrollOn, 3, (before) => textHere().length > before.length + 30)) {
     if (isOver()) return read;
     read = openDocument();
   }
@@ -126,7 +127,8 @@ async function readShown({ open, title }, list, isThere) {
   return readWhole(anotherBegins(title, list));
 }
 
-const mayPress = ({ open }) => opensCase(open) && !costs(open);
+const mayPress = ({ open, row }) =>
+  opensCase(open) && !costs(open) && !linesIn(row).some(({ text }) => wording.priceLine.test(text));
 
 /** Presses a result, and reads the judgement that comes, unless the person presses something meanwhile. */
 async function press(entry, list, expected, seconds) {
@@ -141,7 +143,9 @@ async function press(entry, list, expected, seconds) {
   const isDisturbed = watchPerson();
   const isThere = awaited(entry, expected, before);
   open.click();
-  const hasCome = await until(() => memory.opened.page || isDisturbed() || isThere(), seconds) && !isDisturbed();
+  const isOver = () => memory.opened.page || isDisturbed() || isThere();
+  // What comes late would be taken for the next one.
+  const hasCome = (await until(isOver, seconds) ?? (isBusy() && await until(isOver, 30))) && !isDisturbed();
   const { page } = memory.opened;
   const read = hasCome && (page ? await readPage(page, entry) : await readShown(entry, list, isThere));
   if (read && !isDisturbed()) return read;
@@ -153,7 +157,7 @@ async function press(entry, list, expected, seconds) {
 export function pressingReader() {
   let isLost = false;
   let vain = 0;
-  return async ({ title, doi, citation, date }) => {
+  const readPressed = async ({ title, doi, citation, date }, tries = 3) => {
     // What opens nothing twice does something else.
     if (isLost || vain > 1) return null;
     // The list can have given way to the judgement before, and not come back.
@@ -163,12 +167,16 @@ export function pressingReader() {
     if (!entry || !mayPress(entry)) return null;
     const address = location.href;
     const expected = expectation({ doi, expectedCitation: citation, expectedTitle: title, expectedDate: date });
-    const read = await press(entry, list, expected, 10);
+    const isDisturbed = watchPerson();
+    const read = await press(entry, list, expected, 30);
+    if (!read && isDisturbed() && tries > 1) return readPressed({ title, doi, citation, date }, tries - 1);
     vain = read ? 0 : vain + 1;
     // The way back of an application that shows one page after the other
-    if (!entry.open.isConnected && location.href !== address) history.back();
+    const isListed = entry.open.isConnected || entries().some(({ title: each }) => textOf(each) === textOf(entry.open));
+    if (!isListed && location.href !== address) history.back();
     return read;
   };
+  return readPressed;
 }
 
 export async function openStoredSource(source) {

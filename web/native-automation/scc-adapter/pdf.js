@@ -23,7 +23,7 @@ const PRINTS = "[onclick*='print()'], [href*='print()']";
 function isOthers(tool) {
   const row = memory.opened.title && near(tool, wording.parties, 200);
   const names = row ? linesOf(row).map(({ text }) => text).filter((text) => wording.parties.test(text)) : [];
-  return names.length > 0 && !names.some((name) => sameParties(name, memory.opened.title));
+  return names.length === 1 && !names.some((name) => sameParties(name, memory.opened.title));
 }
 
 /** A tool of the judgement on screen; elsewhere a "PDF" can be anything's. */
@@ -100,7 +100,11 @@ async function pressThrough(tool, isMenu, most = 2) {
   return pressThrough(next, false, most - 1);
 }
 
-const saveTool = () => controlNamed(wording.saveDocument) ?? toolNamed(wording.saves.slice(0, 2));
+/** Also in a bar at the top of the page, but not in the row of another result. */
+const saveTool = () =>
+  all(PRESSED).find((tool) =>
+    wording.saveDocument.test(nameOf(tool)) && isEnabled(tool) && !isOthers(tool) && !costs(tool)) ??
+  toolNamed(wording.saves.slice(0, 2));
 
 /** What saves in a format that is chosen beside it. Elsewhere "Save" can mean a list of the person's. */
 function saveInFormat() {

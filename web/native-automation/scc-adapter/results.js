@@ -183,7 +183,7 @@ export async function readResults() {
       citationKey(facts.citation || (facts.doubtful[0] ?? ""));
     // Without an element of its own, a row can end with the court of the next one: the judgement knows its own.
     const court = row.length > 1 ? "" : facts.court;
-    const entry = { title: name, link: links[index], rank: index + 1, open: title, list };
+    const entry = { title: name, link: links[index], rank: index + 1, open: title, row, list };
     return { ...facts, ...entry, court, doi };
   });
 }

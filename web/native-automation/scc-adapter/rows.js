@@ -43,7 +43,7 @@ function isTitle(link) {
 /** Whether a control of a row opens its case, unlike one that orders a copy or saves it in a folder. */
 export function opensCase(control) {
   const text = textOf(control) || (control.value ?? "");
-  if (wording.otherUse.test(text)) return false;
+  if ([text, nameOf(control)].some((name) => wording.otherUse.test(name))) return false;
   return citationsIn(text).length > 0 || [wording.parties, wording.fullText, wording.opens].some((name) => name.test(text));
 }
 
@@ -157,7 +157,10 @@ export function findRows(needed) {
   const holds = traitsOfParts();
   const controls = all("a, button, input[type=button], [role=link], [role=button]");
   const openers = [...controls, ...cardsWithout(controls.filter(isTitle))];
-  const titles = new Set(openers.filter(isTitle));
+  const opening = openers.filter(isTitle);
+  // Beside a judgement on screen, "Open in new window" lists nothing.
+  const named = opening.filter((each) => !wording.newWindow.test(nameOf(each)));
+  const titles = new Set(named.length ? named : opening);
   const parts = Map.groupBy(titles, (title) => {
     let part = title;
     while (part && !has(holds.get(part), needed)) part = part.parentElement;
@@ -194,7 +197,7 @@ export function findRows(needed) {
     if (!titles.has(opener)) return opener.textContent.length;
     if (wording.fullText.test(nameOf(opener))) return 20_000;
     // A case is named before those that its excerpts speak of.
-    if (wording.parties.test(opener.textContent)) return 10_000;
+    if (wording.parties.test(opener.textContent)) return wording.otherUse.test(nameOf(opener)) ? 9000 : 10_000;
     return wording.opens.test(nameOf(opener)) ? 5000 : 1000;
   };
   for (const opener of openers.filter((each) => !isDivided(each))) {

@@ -179,10 +179,11 @@ export const wording = {
     /^(civil|criminal|(non\W?|un)?report(able|ed))( (cases|matters|judge?ments))?( \(?\d+\)?)?$/,
     /^([a-z]+ )?(1[89]|20)\d\d( \(\d+\))?$/),
   // What leads to the judgement itself, where a title leads to its headnote
-  fullText: /\b(full|complete|whole) (text|report|judge?ment)$/i,
+  fullText: /^((click|go|view|read|open|show|see|get|here|for|to|the) )*(full|complete|whole) (text|report|judge?ment)$/i,
   opens: /^(?=.)((view|read|open|show|see)\b ?)?((the )?(case|document|judge?ment|order|text|report))?$/i,
-  // With the name of a case in it, as in "Save A v. B to folder"
-  otherUse: /^(add|save|share|send|e-?mail|delete|remove|compare)\b.* (to|from|by|with)\b/i,
+  // Also with the name of a case, as in "Remove A v. B"
+  otherUse:
+    /^\W*(add|save|share|send|e-?mail|delete|remove|hide|bookmark|compare|print|download|copy|cite|buy|request)\b/i,
   within: /(within|in|among|inside|these|search) (the |these |your |all )?results/i,
   more: any(
     /^((load|show|see|view|get)\b.{0,15}\bmore|more)\b.{0,3}(\d|results|judge?ments|cases|documents|$)/,
@@ -389,6 +390,8 @@ export const wording = {
   price: any(
     /(₹|\b(rs|inr)\b\.?|[$€£]) ?\d|\b\d+ credits?\b|\bpay[- ]per\b/,
     /\b(buy|unlock|add to cart)\b|\border (a |certified )*cop(y|ies)\b/),
+  // What a row says of its own price, unlike one of "Rs 5000" that a court has awarded
+  priceLine: /^\W*((price|fee|cost|charge|buy|pay|view|read|open|unlock)\b.{0,15})?((₹|\b(rs|inr)\b\.?|[$€£]) ?\d|\d+ credits?\b)/i,
   here: /\b(this|my) (computer|device)\b/i,
   extras: /\be-?mail|\bsend\b|\bpost\b/i,
   preparing: /^(preparing|creating|generating)\b.{0,30}\b(pdf|file|document|copy)\b/i,
@@ -398,6 +401,7 @@ export const wording = {
     /^((document|more|save|export) )*(tools|options|actions|menu|export)\W*$/,
     /^(share|save|print) (or|and|&|\/) (share|save|print)\W*$/),
   fullScreen: /full ?screen/i,
+  newWindow: /^(open |view )?(it |this )?in (a )?(new|separate|another) (window|tab)$/i,
   truePrint: /true ?print/i,
   allPages: /^(all|every|full|entire|whole|complete)\b/i,
   // "Page 1 of 12", but not "Page: 514" of the printed volume
