@@ -31,8 +31,8 @@ export const CITATION = new RegExp([
 const MONTHS = ["jan", "feb", "mar", "apr", "may", "jun", "jul", "aug", "sep", "oct", "nov", "dec"];
 const MONTH = "(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*\\.?";
 export const DATE = new RegExp(
-  `\\b\\d{1,2}(?:st|nd|rd|th)?(?: day of)?[ /-]${MONTH}(?:,? |[,/-])\\d{4}\\b|` +
-  `\\b${MONTH} \\d{1,2}(?:st|nd|rd|th)?,? \\d{4}\\b|` +
+  `\\b\\d{1,2}(?:st|nd|rd|th)?(?: day of)?[ /-]${MONTH}(?:,? |[,/-])\\d{4}(?!\\d)|` +
+  `\\b${MONTH} \\d{1,2}(?:st|nd|rd|th)?,? \\d{4}(?!\\d)|` +
   "\\b\\d{4}[/-]\\d\\d[/-]\\d\\d(?!\\d)|\\b\\d{1,2}[./-]\\d{1,2}[./-]\\d{4}\\b", "gi");
 
 export const citationsIn = (text) => text.match(CITATION) ?? [];

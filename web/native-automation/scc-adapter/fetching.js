@@ -2,6 +2,7 @@
 
 import { paths } from "./navigation.js";
 import { ageOf, pause, until } from "./waiting.js";
+import { isBusy, PART } from "./loading.js";
 import { readDocument } from "./document.js";
 
 /** What the site answers; its status is 0 without an answer. */
@@ -32,8 +33,9 @@ async function readWritten(address) {
   document.documentElement.append(frame);
   const body = () => frame.contentDocument?.body;
   const ageOfText = ageOf(() => body()?.textContent);
+  const isWhole = () => ageOfText() > (isBusy(body()) ? PART : 500);
   // What has stayed the same for so long shows no document.
-  const read = await until(() => (ageOfText() > 500 && documentIn(body())) || ageOfText() > 4000, 15);
+  const read = await until(() => (isWhole() && documentIn(body())) || ageOfText() > PART, 40);
   frame.remove();
   return read?.paragraphs ? read : null;
 }

@@ -5,7 +5,8 @@ import { ageOf, until, untilChanged } from "./waiting.js";
 import { HEADINGS, tidy } from "./text.js";
 import { around } from "./controls.js";
 import { isInEntry } from "./entries.js";
-import { moment, readResults, results } from "./results.js";
+import { moment } from "./loading.js";
+import { readResults, results } from "./results.js";
 import { courtOf, isSameCourt } from "./courts.js";
 
 const BRANCHES = "li, ul, ol, details, fieldset, [role=treeitem], [role=group]";

@@ -2,12 +2,14 @@
 
 import { limits } from "./answers.js";
 import { memory } from "./memory.js";
-import { until } from "./waiting.js";
+import { ageOf, until } from "./waiting.js";
 import { isAt, paths } from "./navigation.js";
+import { pageLines } from "./text.js";
 import { citationsIn } from "./citations.js";
 import { sameParties } from "./parties.js";
 import { isInEntry } from "./entries.js";
-import { idsIn, settle } from "./results.js";
+import { isBusy, PART } from "./loading.js";
+import { idsIn } from "./results.js";
 import { readingPane } from "./pane.js";
 import { readDocument } from "./document.js";
 import { expectation, identityOf, judgmentOf } from "./identity.js";
@@ -27,10 +29,13 @@ export function openDocument() {
   return { ...read, documentId: read.documentId || (isAt(paths.document) ? idsIn([location.href])[0] : pressed) };
 }
 
-/** A judgement in a window of its own can still be on its way, and its text can come after its title. */
+/** A judgement in a window of its own can still be on its way, and its text can come after its title, part by part. */
 export async function awaitDocument() {
-  const length = () => openDocument()?.paragraphs.length;
-  if (isAt(paths.document) && !length() && await until(length, 10)) await settle(length);
+  const isThere = () => openDocument()?.paragraphs.length > 0;
+  if (isAt(paths.document) && (isBusy() || !isThere()) && await until(isThere, 10)) {
+    const age = ageOf(() => pageLines().length);
+    await until(() => age() > (isBusy() ? PART : 300), 30);
+  }
   return openDocument();
 }
 

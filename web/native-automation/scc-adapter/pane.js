@@ -28,25 +28,29 @@ const resultRows = () => entries().flatMap(({ row }) => row);
 export const isInRowOf = (opener, part) =>
   shown(part) && resultRows().some((row) => row.contains(opener) && row.contains(part));
 
-/** The smallest part of the page that holds all of these lines. */
-function partOf(lines) {
-  let part = lines[0].block;
-  while (!lines.every(({ start }) => part.contains(start))) part = part.parentElement;
-  return part;
-}
-
 /** What the frames of the page show. */
 const framedLines = () => all("iframe, frame").map((frame) => frame.contentDocument?.body).filter(Boolean)
   .map((body) => linesOf(body));
 
 const lengthOf = (lines) => lines.reduce((length, { text }) => length + (isProse(text) ? text.length : 0), 0);
 
+/** The smallest part of the page that holds most of the text of these lines: news can have moved meanwhile. */
+function partOf(lines) {
+  const held = new Map();
+  for (const line of lines) {
+    const length = lengthOf([line]);
+    for (let part = line.start.parentElement; part; part = part.parentElement) held.set(part, length + (held.get(part) ?? 0));
+  }
+  const { body } = lines[0].block.ownerDocument;
+  const holdsMost = (part) => held.get(part) > 0.8 * held.get(body);
+  let part = body;
+  for (let child = body; child; child = [...child.children].find(holdsMost)) part = child;
+  return part;
+}
+
 /** The part of the page that shows a judgement, from some lines of its text. */
 function partAround(lines, rows) {
-  const holdsMost = (part) => lengthOf(lines.filter(({ start }) => part.contains(start))) > 0.8 * lengthOf(lines);
-  // News can have moved meanwhile.
-  let text = partOf(lines);
-  for (let child = text; child; child = [...text.children].find(holdsMost)) text = child;
+  const text = partOf(lines);
   const place = besideList(text, rows);
   const upTo = (isFound) => {
     let part = text;

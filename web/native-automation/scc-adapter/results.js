@@ -10,6 +10,7 @@ import { citationKey, citationsIn } from "./citations.js";
 import { factsOf, partiesIn } from "./facts.js";
 import { hasLine, tellsOfMoreThan, tellsOfNone, tellsOfSome } from "./amounts.js";
 import { entries, isInEntry } from "./entries.js";
+import { isBusy, moment } from "./loading.js";
 import { linesIn } from "./rows.js";
 
 /** What the page says beside its rows: a case can be cited by "0 documents". */
@@ -22,18 +23,6 @@ const listsNoJudgement = () => tellsOfSome(linesBesideRows()) &&
   all("a").some((link) => link.pathname === paths.document && !link.closest(MARGIN) && !isInEntry(link)) &&
   !hasLine(linesBesideRows(), (text) => wording.parties.test(text) || citationsIn(text).length > 0);
 const hasNoJudgement = () => saysNoResults() || listsNoJudgement();
-
-export const isBusy = () => all("[aria-busy=true], [role=progressbar], progress").length > 0 ||
-  pageLines().some(({ text }) => text.length < 60 && wording.busy.test(text));
-
-// What still loads after so many milliseconds without a change may load for ever, as filters do without results.
-export const moment = () => (isBusy() ? 1500 : 300);
-
-/** Waits until what is read from the page has stayed the same for a moment. */
-export async function settle(read) {
-  const age = ageOf(read);
-  await until(() => age() > moment(), 30, failures.results);
-}
 
 /** Whether the site lists nothing because it can't tell what is sought. */
 const isRefused = () => !entries().length &&

@@ -40,13 +40,6 @@ function isTitle(link) {
   return !isExcerpt && !leadsToAnother(before);
 }
 
-/** Whether a control of a row opens its case, unlike one that orders a copy or saves it in a folder. */
-export function opensCase(control) {
-  const text = textOf(control) || (control.value ?? "");
-  if ([text, nameOf(control)].some((name) => wording.otherUse.test(name))) return false;
-  return citationsIn(text).length > 0 || [wording.parties, wording.fullText, wording.opens].some((name) => name.test(text));
-}
-
 const hasHand = (element) => getComputedStyle(element).cursor === "pointer";
 
 /** Cards and rows that open a case wherever they are pressed: the pointer tells, as nothing in them does. */
@@ -197,14 +190,18 @@ export function findRows(needed) {
     if (!titles.has(opener)) return opener.textContent.length;
     if (wording.fullText.test(nameOf(opener))) return 20_000;
     // A case is named before those that its excerpts speak of.
-    if (wording.parties.test(opener.textContent)) return wording.otherUse.test(nameOf(opener)) ? 9000 : 10_000;
+    if (wording.parties.test(opener.textContent)) return 10_000;
     return wording.opens.test(nameOf(opener)) ? 5000 : 1000;
   };
+  // "Remove A v. B" is no title beside "A v. B".
+  const isPartOf = (opener, other) => wording.parties.test(nameOf(opener)) &&
+    nameOf(other).slice(1).includes(nameOf(opener));
   for (const opener of openers.filter((each) => !isDivided(each))) {
     let row = opener;
     while (row && lists.get(row.parentElement) !== row.tagName) row = row.parentElement;
     const isOne = (holds.get(row) & needed) && (titles.has(opener) || row.matches(ROWS));
-    if (isOne && !(found.has(row) && weight(found.get(row)) >= weight(opener))) found.set(row, opener);
+    const known = found.get(row);
+    if (isOne && !(known && weight(known) >= weight(opener) && !isPartOf(opener, known))) found.set(row, opener);
   }
   return [...[...divided.values()].flat(), ...[...found].map(([row, title]) => ({ title, row: [row] }))];
 }

@@ -6,7 +6,7 @@ import { isAt, isLeaving, paths } from "./navigation.js";
 import { MARGIN, pageLines } from "./text.js";
 import { all, controlNamed, fields, isEnabled, leadsAway, nameOf, near, ownOnes, PRESSED } from "./controls.js";
 import { isInEntry } from "./entries.js";
-import { isBusy } from "./results.js";
+import { isBusy } from "./loading.js";
 import { openDocument } from "./judgement.js";
 import { canSignOut, codeField, nameField, passwordField } from "./login-form.js";
 

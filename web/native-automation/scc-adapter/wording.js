@@ -12,6 +12,9 @@ const both = (one, other) => new RegExp(`^(?=.*(${one.source}))(?=.*(${other.sou
 /** The second at most so many characters behind the first. */
 const soon = (one, most, other) => new RegExp(`(${one.source}).{0,${most}}(${other.source})`, "i");
 
+/** What a control can be said to open, also "case" in place of the name of one. */
+const theText = "((the|this|full|complete|whole) )*(case|document|judge?ment|order|text|report)";
+
 const code = words("codes?", "otp", "pin", "passcode", "token");
 const session = words("sessions?", "devices?", "log ?ins?");
 
@@ -170,6 +173,7 @@ export const wording = {
     /^(latest|recent|new|today's)\b.{0,20}\b(judge?ments?|cases|decisions|orders|documents)$/,
     /^(popular|trending|featured|recommended|suggested|related|similar)\b.{0,20}\b(judge?ments?|cases|documents)$/,
     /^(most|recently|newly) (read|viewed|cited|added|reported)\b.{0,20}$/,
+    /^(other|more)\b.{0,20}\b(of|from|by|on|like) (this|the same)\b.{0,20}$/,
     /^(you|others|people) (may|might)? ?also\b.{0,20}$|^see also$|^judge?ment of the (day|week|month)$/),
   // In the name of a list for those who hear it
   resultList: /\b(results|hits)\b/i,
@@ -180,10 +184,9 @@ export const wording = {
     /^([a-z]+ )?(1[89]|20)\d\d( \(\d+\))?$/),
   // What leads to the judgement itself, where a title leads to its headnote
   fullText: /^((click|go|view|read|open|show|see|get|here|for|to|the) )*(full|complete|whole) (text|report|judge?ment)$/i,
-  opens: /^(?=.)((view|read|open|show|see)\b ?)?((the )?(case|document|judge?ment|order|text|report))?$/i,
-  // Also with the name of a case, as in "Remove A v. B"
-  otherUse:
-    /^\W*(add|save|share|send|e-?mail|delete|remove|hide|bookmark|compare|print|download|copy|cite|buy|request)\b/i,
+  // "Order" and "Report" can ask for a copy, or complain.
+  opens: new RegExp(`^(?=.)(?!order|report)((click )?(here )?to )?((view|read|open|show|see)\\b ?)?` +
+    `(${theText}( (of|in|for) ${theText})*)?( ?(opens )?(in )?(an? )?(new|separate|another) (window|tab))?$`, "i"),
   within: /(within|in|among|inside|these|search) (the |these |your |all )?results/i,
   more: any(
     /^((load|show|see|view|get)\b.{0,15}\bmore|more)\b.{0,3}(\d|results|judge?ments|cases|documents|$)/,
@@ -308,6 +311,8 @@ export const wording = {
   ],
   // Reports print headnotes without a heading, as "Property — Lease — Trees — Held, … (Paras 2 and 3)".
   headnote: /\(Paras? \d[^)]*\)\W*$/,
+  // Fewer of them, as a list can have them: "Motor accident — Compensation — Rs 5,00,000 awarded"
+  keywords: /( [—–-] .*){2}/,
   catchwords: /^(\P{Ll}[^—–]{1,70} [—–-] ){3}/u,
   // How sections of an Act begin, such as "Penalty.—Whoever sells…"
   provision: /^[^.:;]{3,90}\. ?[—–-]/,
@@ -390,8 +395,6 @@ export const wording = {
   price: any(
     /(₹|\b(rs|inr)\b\.?|[$€£]) ?\d|\b\d+ credits?\b|\bpay[- ]per\b/,
     /\b(buy|unlock|add to cart)\b|\border (a |certified )*cop(y|ies)\b/),
-  // What a row says of its own price, unlike one of "Rs 5000" that a court has awarded
-  priceLine: /^\W*((price|fee|cost|charge|buy|pay|view|read|open|unlock)\b.{0,15})?((₹|\b(rs|inr)\b\.?|[$€£]) ?\d|\d+ credits?\b)/i,
   here: /\b(this|my) (computer|device)\b/i,
   extras: /\be-?mail|\bsend\b|\bpost\b/i,
   preparing: /^(preparing|creating|generating)\b.{0,30}\b(pdf|file|document|copy)\b/i,
