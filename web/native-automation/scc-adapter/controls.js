@@ -122,8 +122,10 @@ export function buttonFor(field, pattern) {
   const says = (control, name) => pattern.test(name) && canSend(control, name);
   const sends = (control, name) => control.matches(SENDS) && canSend(control, name);
   const inForm = () => all(PRESSED, field.form ?? document).find((control) => says(control, nameOf(control)));
+  // A picture says nothing. What says something else does something else.
+  const isPicture = (control, name) => !/\p{L}/u.test(name) && canSend(control, name);
   return controlBelow(field, says) ?? controlBelow(field, sends) ?? (field.form && inForm()) ??
-    controlBelow(field, canSend) ?? controlBelow(field, says, null) ?? inForm() ?? null;
+    controlBelow(field, isPicture) ?? controlBelow(field, says, null) ?? inForm() ?? null;
 }
 
 /** The same, as soon as it can be pressed: some wait until the field is filled. */

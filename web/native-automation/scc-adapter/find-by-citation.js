@@ -84,7 +84,7 @@ export async function findByCitation({ request: { citation, parsed } }) {
   // "Search by: Citation"
   choicesNamed(wording.citation).slice(0, 1).forEach((choice) => turn(choice));
   const isReady = () => pageField() ?? citationField();
-  if (!isReady()) controlNamed(wording.citation)?.click();
+  if (!isReady()) controlNamed(wording.byCitation)?.click();
   await until(isReady, 4, failures.citationPage);
   const field = await fillParts(text) ?? citationField();
   if (!field) throw new Error(failures.citationPage);

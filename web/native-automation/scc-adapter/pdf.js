@@ -3,7 +3,7 @@ import { failures } from "./answers.js";
 import { memory } from "./memory.js";
 import { until } from "./waiting.js";
 import { isAt, leave, paths } from "./navigation.js";
-import { isProse, linesOf, pageLines } from "./text.js";
+import { inOneScript, isProse, linesOf, pageLines, textOf } from "./text.js";
 import {
   all, around, choiceName, CHOICES, choicesNamed, controlNamed, costs, groupOf, isEnabled, isOn, nameOf, near, ownOnes,
   PRESSED, turn,
@@ -11,6 +11,8 @@ import {
 import { citationKey, citationsIn, keysOf } from "./citations.js";
 import { sameParties } from "./parties.js";
 import { agrees, expectation } from "./identity.js";
+import { entries } from "./entries.js";
+import { linesIn } from "./rows.js";
 import { awaitDocument } from "./judgement.js";
 import { watchPerson } from "./person.js";
 import { toolsPart } from "./pane.js";
@@ -19,12 +21,22 @@ import { hasNoCitation } from "./find-by-citation.js";
 // What opens only the browser's own dialog
 const PRINTS = "[onclick*='print()'], [href*='print()']";
 
-/** Whether only another case is named beside a tool, whose it is then. */
+/** Whether a tool belongs to another case: that of its row in the list, or the only one that is named beside it. */
 function isOthers(tool) {
-  const row = memory.opened.title && near(tool, wording.parties, 200);
-  const names = row ? linesOf(row).map(({ text }) => text).filter((text) => wording.parties.test(text)) : [];
-  return names.length === 1 && !names.some((name) => sameParties(name, memory.opened.title));
+  const { title } = memory.opened;
+  const row = isAt(paths.results) && entries().find((each) => each.row.some((node) => node.contains(tool)))?.row;
+  const beside = row ? linesIn(row) : linesOf(near(tool, wording.parties, 200) ?? tool);
+  const names = beside.map(({ text }) => text).filter((text) => wording.parties.test(text));
+  return Boolean(title) && (Boolean(row) || names.length === 1) && !names.some((name) => sameParties(name, title));
 }
+
+const SAVING = [wording.saveDocument, ...wording.saves, wording.saveThere, wording.tools];
+
+/** Whether all that a tool is called tells of saving, unlike a "PDF" that goes out by e-mail. */
+const onlySaves = (tool) => [nameOf(tool), ...[textOf(tool), tool.title].map(inOneScript)]
+  .every((name) => !/\p{L}/u.test(name) || SAVING.some((each) => each.test(name)));
+
+const canPress = (tool) => isEnabled(tool) && onlySaves(tool) && !isOthers(tool) && !costs(tool);
 
 /** A tool of the judgement on screen; elsewhere a "PDF" can be anything's. */
 function toolNamed(patterns, isMeant = () => true, part = toolsPart()) {
@@ -35,8 +47,7 @@ function toolNamed(patterns, isMeant = () => true, part = toolsPart()) {
   const atTop = known.filter(({ tool, name }) =>
     !own.has(tool) && [wording.saves[0], wording.tools].some((pattern) => pattern.test(name)));
   const tools = [...known.filter(({ tool }) => own.has(tool)), ...atTop];
-  const canBe = (tool) =>
-    isMeant(tool) && isEnabled(tool) && !tool.matches(PRINTS) && !isOthers(tool) && !costs(tool);
+  const canBe = (tool) => isMeant(tool) && !tool.matches(PRINTS) && canPress(tool);
   return patterns.map((pattern) => tools.find(({ tool, name }) => pattern.test(name) && canBe(tool))?.tool)
     .find(Boolean);
 }
@@ -102,8 +113,7 @@ async function pressThrough(tool, isMenu, most = 2) {
 
 /** Also in a bar at the top of the page, but not in the row of another result. */
 const saveTool = () =>
-  all(PRESSED).find((tool) =>
-    wording.saveDocument.test(nameOf(tool)) && isEnabled(tool) && !isOthers(tool) && !costs(tool)) ??
+  all(PRESSED).find((tool) => wording.saveDocument.test(nameOf(tool)) && canPress(tool)) ??
   toolNamed(wording.saves.slice(0, 2));
 
 /** What saves in a format that is chosen beside it. Elsewhere "Save" can mean a list of the person's. */
@@ -116,7 +126,8 @@ function saveInFormat() {
 /** The only PDF file to which a judgement's page leads, whatever it is called, and even if that is folded away. */
 function pdfFile() {
   const links = ownOnes([...document.querySelectorAll("a[href]")])
-    .filter((link) => link.origin === location.origin && /\.pdf$/i.test(link.pathname) && !isOthers(link));
+    .filter((link) => link.origin === location.origin && /\.pdf$/i.test(link.pathname))
+    .filter((link) => !isOthers(link) && !costs(link));
   return isAt(paths.document) && new Set(links.map(({ href }) => href)).size === 1 ? links[0] : null;
 }
 
@@ -170,7 +181,8 @@ function pagesTold() {
 function printForm() {
   const isRange = (choice) => wording.pageRange.test(`${choiceName(choice)} ${groupOf(choice)}`);
   const choice = choicesNamed(wording.truePrint)[0] ?? [...document.querySelectorAll(CHOICES)].find(isRange);
-  const savesIn = (part) => all(PRESSED, part).filter((control) => wording.save.test(nameOf(control)));
+  const savesIn = (part) => all(PRESSED, part)
+    .filter((control) => wording.save.test(nameOf(control)) && !costs(control));
   const form = around(choice, (part) => savesIn(part).length);
   return { form, saves: choice ? savesIn(form) : ownOnes(savesIn(form)) };
 }
@@ -199,15 +211,15 @@ export async function confirmTruePrint(source) {
   if (whole) turn(whole);
   choices().forEach((choice) => turn(choice));
   const agreeFirst = choices().length ? null : controlNamed(wording.truePrint);
-  if (agreeFirst !== save()) agreeFirst?.click();
+  if (agreeFirst && agreeFirst !== save() && !costs(agreeFirst)) agreeFirst.click();
   const isChosen = choices().some(isOn) || Boolean(agreeFirst);
   const pages = await until(pagesTold, isChosen ? 2 : 0);
   const button = await until(save, 5, failures.pageState);
   memory.saidBefore = failuresToSave();
   button.click();
   // Else the question comes once "Save" was pressed.
-  const answer = () => ownOnes(all(PRESSED)).filter(isEnabled).find((control) =>
-    control !== button && wording.confirm.test(nameOf(control)) && near(control, wording.truePrint, 600));
+  const answer = () => ownOnes(all(PRESSED)).filter(isEnabled).find((control) => control !== button &&
+    wording.confirm.test(nameOf(control)) && !costs(control) && near(control, wording.truePrint, 600));
   const agree = isChosen ? null : await until(answer, 3);
   const told = pages ?? pagesTold();
   agree?.click();

@@ -5,7 +5,7 @@ import { failures, limits, remarks } from "./answers.js";
 import { ageOf, until, untilChanged } from "./waiting.js";
 import { acrossPages, isAt, paths } from "./navigation.js";
 import { isProse, linesOf, MARGIN, pageLines, textOf } from "./text.js";
-import { all, controlNamed, isEnabled, leadsAway, nameOf, PRESSED } from "./controls.js";
+import { all, controlNamed, costs, isEnabled, leadsAway, nameOf, PRESSED } from "./controls.js";
 import { citationKey, citationsIn } from "./citations.js";
 import { factsOf, partiesIn } from "./facts.js";
 import { hasLine, tellsOfMoreThan, tellsOfNone, tellsOfSome } from "./amounts.js";
@@ -91,7 +91,7 @@ function buttonBelow(pattern) {
   const last = entries().at(-1)?.row.at(-1);
   return all(PRESSED).find((control) =>
     last?.compareDocumentPosition(control) === Node.DOCUMENT_POSITION_FOLLOWING && isEnabled(control) &&
-    pattern.test(nameOf(control)) && !control.closest("aside") && !leadsAway(control));
+    pattern.test(nameOf(control)) && !control.closest("aside") && !leadsAway(control) && !costs(control));
 }
 
 async function loadMore(wanted, pressed) {

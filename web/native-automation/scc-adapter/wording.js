@@ -24,7 +24,7 @@ export const wording = {
   signOut: /^(not you\? )?((sign|log)( me)? ?(out|off)|exit)\W*$/i,
   sendLogin: any(
     /^(member |user )?(sign|log) ?(in|on)\b(?!.*\b(with|using|via|by)\b(?!.*password))/,
-    /^(submit|continue|enter|go|proceed)$/),
+    /^(submit|continue|enter|go|proceed|let me in)$/),
   // Where the name comes first
   sendsName: /^(next|continue|proceed)\b/i,
   // What stands beside a field for something else than to send it
@@ -126,9 +126,11 @@ export const wording = {
   year: /\byears?\b|\byyyy\b/i,
   from: /\b(from|after|since|start|first)\b/i,
   to: /\b(to|until|till|before|end|last)\b/i,
-  search: /^(search|find|go|submit|look up)\b/i,
+  search: /^((search|find|go|submit|look up)\b|get it$|show (the )?(judge?ments?|cases?|documents?)$)/i,
   seeks: /^(search|find|look up|key ?words?)\b/i,
   citation: /citation|cite|reported (at|in)/i,
+  // What brings out the field for one, unlike "Copy citation"
+  byCitation: /^((find|search|look ?up|go to|a|by|the) )*citations?( (search|finder|look ?up))?$/i,
   parts: {
     year: /\b(year|yr)\b/i,
     volume: /\bvol(ume|s)?\b/i,
