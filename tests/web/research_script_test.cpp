@@ -349,6 +349,80 @@ TEST_F(ResearchScript, ReadsJudgementsThatOnlyAScriptOfThePageShows) {
   }
 }
 
+/// What a site shows only once a result is pressed: what may be pressed there, and what is read.
+TEST_F(ResearchScript, PressesOnlyWhatOpensACaseAndReadsAllOfIt) {
+  site.pages[kResults] = kSite + "results_pressed.html";
+  struct Case {
+    const char *page, *pressed;
+    std::vector<const char*> read;
+    int speed = 1;  // How much faster the script's time passes.
+  };
+  const std::vector both = {"1", "2"};
+  for (const auto& [page, pressed, read, speed] :
+       std::initializer_list<Case>{{"removes", "1 2", both},
+                                   {"sells", "2", {"2"}},
+                                   {"mails", "1 View 2 View", both},
+                                   {"slow", "1 2", both, 5},
+                                   {"late", "1 2", {"2"}, 5},
+                                   {"read", "1 2", both},
+                                   {"long", "1 2", both},
+                                   {"scrolled", "1 2", both},
+                                   {"redrawn", "1 2", both},
+                                   {"opened", "2", both}}) {
+    open(kResults + "?site=" + page);
+    inScript("const now = performance.now.bind(performance); performance.now = () => now() * " +
+             std::to_string(speed));
+    auto answer = ask("SCC_EXTRACT_RESULTS", {{"query", "stolen"}});
+    std::vector<std::string> quoted, expected;
+    for (const auto& match : answer["resultConsolidation"]["matches"]) {
+      for (const auto& paragraph : match["matchingParagraphs"]) {
+        quoted.push_back(match["citation"].get<std::string>() + ": " + paragraph["text"].get<std::string>());
+      }
+    }
+    for (const std::string number : read) {
+      expected.push_back("(2019) 4 SCC " + number + ": The goods had been stolen by " + number +
+                         " of the tenants.");
+    }
+    EXPECT_EQ(quoted, expected) << page << answer;
+    EXPECT_EQ(inSite("return pressed.join(' ')"), pressed) << page;
+  }
+}
+
+TEST_F(ResearchScript, SavesTheJudgementThatWasAskedForAmongOthers) {
+  site.pages[kResults] = kSite + "results_pressed.html";
+  for (const auto& [page, pressed] : std::initializer_list<std::pair<std::string, std::string>>{
+           {"saves", "2 Save judgment 2"}, {"tools", "2 Save as PDF 2"}}) {
+    open(kResults + "?site=" + page);
+    const Json second = {{"documentId", "2019 4 scc 2"}, {"expectedCitation", "(2019) 4 SCC 2"}};
+    EXPECT_EQ(ask("SCC_OPEN_STORED_SOURCE", second)["identity"]["verified"], true) << page;
+    EXPECT_EQ(listed().size(), 2U) << page;
+    EXPECT_EQ(ask("SCC_TRIGGER_PDF", second)["clicked"], true) << page;
+    EXPECT_EQ(inSite("return pressed.join(' ')"), pressed) << page;
+  }
+}
+
+TEST_F(ResearchScript, ReadsAJudgementWhosePageBringsItInParts) {
+  const TemporaryFolder folder;
+  const auto page = folder.path() / "page";
+  std::ofstream(page) << R"(<main></main><script>
+    const parts = ["<h1>Applicant v. State</h1><p>(2019) 4 SCC 501</p><h2>Judgment</h2><p>1. Leave is granted.</p>",
+                   "<p>2. The breach is proved beyond doubt.</p>"];
+    const show = (count) => {
+      document.querySelector("main").innerHTML = parts.slice(0, count).join("") + (count < 2 ? "Loading…" : "");
+    };
+    show(0);
+    setTimeout(show, 1000, 1);
+    setTimeout(show, 3000, 2);
+  </script>)";
+  site.pages["/Members/NoteView.aspx"] = page;
+  open(kResults);
+  const auto answer = ask("SCC_EXTRACT_RESULTS", {{"query", "breach"}, {"topDocuments", 1}});
+  EXPECT_EQ(answer["resultConsolidation"]["matches"][0]["matchingParagraphs"].size(), 1U) << answer;
+  open("/Members/NoteView.aspx");
+  EXPECT_EQ(ask("SCC_READ_CITATION_RESULT")["text"],
+            "1. Leave is granted.\n\n2. The breach is proved beyond doubt.");
+}
+
 TEST_F(ResearchScript, KeepsTheWordsOfAJudgementWhole) {
   site.pages["/Members/NoteView.aspx"] = kSite + "odd_judgement.html";
   open(kResults);

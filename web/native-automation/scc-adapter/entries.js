@@ -4,9 +4,9 @@ import { wording } from "./wording.js";
 import { untilChanged } from "./waiting.js";
 import { isAt, paths } from "./navigation.js";
 import { HEADINGS, MARGIN, pageLines, textOf } from "./text.js";
-import { controlNamed, PRESSED } from "./controls.js";
+import { controlNamed, follows, PRESSED } from "./controls.js";
 import { tellsOfMoreThan, tellsOfNone } from "./amounts.js";
-import { findRows, NAMED, REPORTED } from "./rows.js";
+import { findRows, linesIn, NAMED, REPORTED } from "./rows.js";
 
 const isHeading = ({ start }) => Boolean(start.parentElement.closest(HEADINGS));
 
@@ -38,6 +38,13 @@ function isSuggested([row], above) {
   return above.slice(heading).some((line) => namesSuggested(line, row));
 }
 
+/** Whether a list that nobody has searched for is a row itself, with its name above the only title. */
+function hasOwnName({ title, row }, found) {
+  const isOnly = () => found.filter((each) => each.row[0].parentNode === row[0].parentNode).length === 1;
+  return linesIn(row).some((line) => wording.suggested.test(line.text) && !title.contains(line.start) &&
+    follows(line.start, title) && (isHeading(line) || isOnly()));
+}
+
 /**
  * Rows in their order, each with its `list`. A heading begins another one, and so does any word between rows that stand
  * in different parts of the page.
@@ -54,8 +61,9 @@ function listed(found) {
     if (!entry && !line.block.closest(MARGIN) && !isGroup(line.text)) above.push(line);
     if (!entry || seen.has(entry)) continue;
     seen.add(entry);
-    // A list of one can be its row, with the heading in it.
-    if (isInMargin(entry.row) || (!entry.title.contains(line.start) && wording.suggested.test(line.text))) {
+    // What stands above its name can be the judgement on screen.
+    if (hasOwnName(entry, found)) continue;
+    if (isInMargin(entry.row)) {
       entry.list = { isSuggested: true };
       continue;
     }
@@ -67,7 +75,7 @@ function listed(found) {
     last = entry;
     above = [];
   }
-  return [...seen];
+  return [...seen].filter(({ list }) => list);
 }
 
 const isResult = ({ list }) => !list.isSuggested;

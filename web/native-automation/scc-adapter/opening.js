@@ -106,7 +106,7 @@ async function press(entry, list, expected) {
 export function pressingReader() {
   let isLost = false;
   let vain = 0;
-  const readPressed = async ({ title, doi, citation, date }, tries = 3) => {
+  const readPressed = async ({ title, doi, citation, doubtful, date }, tries = 3) => {
     // What opens nothing twice does something else.
     if (isLost || vain > 1) return null;
     // The list can have given way to the judgement before, and not come back.
@@ -116,7 +116,8 @@ export function pressingReader() {
     const open = entry && openerOf(entry);
     if (!open) return null;
     const address = location.href;
-    const expected = expectation({ doi, expectedCitation: citation, expectedTitle: title, expectedDate: date });
+    const expected =
+      expectation({ doi, expectedCitation: citation || doubtful[0], expectedTitle: title, expectedDate: date });
     const isDisturbed = watchPerson();
     const read = await press({ ...entry, open }, list, expected);
     if (!read && isDisturbed() && tries > 1) return readPressed(entry, tries - 1);

@@ -49,7 +49,7 @@ export async function readWhole(isOver, seconds) {
   const end = performance.now() + 60_000;
   const isInTime = () => performance.now() < end;
   let read = openDocument();
-  const patience = Math.min(Math.max(0.5, 2 * seconds), 5);
+  const patience = Math.min(Math.max(1, 3 * seconds), 5);
   while (isInTime() && await goesOn(scrollOn, patience, (before) => textHere().length > before.length + 30)) {
     if (isOver()) return read;
     read = openDocument();
