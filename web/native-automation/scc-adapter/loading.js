@@ -6,9 +6,11 @@ import { ageOf, until } from "./waiting.js";
 import { linesOf, pageLines } from "./text.js";
 import { all } from "./controls.js";
 
-export const isBusy = (body = document.body) =>
-  all("[aria-busy=true], [role=progressbar], progress", body).length > 0 ||
-  (body === document.body ? pageLines() : linesOf(body)).some(({ text }) => text.length < 60 && wording.busy.test(text));
+export function isBusy(body = document.body) {
+  const lines = body === document.body ? pageLines() : linesOf(body);
+  return all("[aria-busy=true], [role=progressbar], progress", body).length > 0 ||
+    lines.some(({ text }) => text.length < 60 && wording.busy.test(text));
+}
 
 // How many milliseconds the next part of a judgement can take, where a busy site sends it in parts.
 export const PART = 4000;

@@ -3,7 +3,7 @@
 
 import { wording } from "./wording.js";
 import { inOneScript, isProse, linesOf, textOf, tidy } from "./text.js";
-import { all, costs, isEnabled, nameOf, PRESSED } from "./controls.js";
+import { all, costs, isEnabled, leadsAway, nameOf, PRESSED } from "./controls.js";
 import { CITATION, citationsIn, DATE, datesIn } from "./citations.js";
 import { linesIn } from "./rows.js";
 
@@ -24,14 +24,17 @@ function namesOf(control) {
 }
 
 /** A name without what tells of the case beside its parties. */
-const plain = (name) => tidy([CITATION, DATE, wording.address, /^\W*\d+[.)] /].reduce((text, each) => text.replace(each, " "), name));
+const plain = (name) => tidy([CITATION, DATE, wording.address, /^\W*\d+[.)] /]
+  .reduce((text, each) => text.replace(each, " "), name));
 
 const controlsIn = (row) =>
   all(PRESSED, row[0].parentElement).filter((control) => row.some((node) => node.contains(control)));
 
 /** What a row calls its case, in its lines and in the names of its controls. */
-const casesIn = (row, control) => [...linesIn(row).map(({ text }) => text), ...[control, ...controlsIn(row)].flatMap(namesOf)]
-  .map(plain).filter(namesCase);
+function casesIn(row, control) {
+  const names = [control, ...controlsIn(row)].flatMap(namesOf);
+  return [...linesIn(row).map(({ text }) => text), ...names].map(plain).filter(namesCase);
+}
 
 /**
  * A name with "case" in place of the parties, as "View case" for "View A v. B". Where they begin and end tells the
@@ -39,7 +42,8 @@ const casesIn = (row, control) => [...linesIn(row).map(({ text }) => text), ...[
  */
 function withoutParties(name, cases) {
   const text = ` ${name}`.toLowerCase();
-  const [own] = cases.map((each) => ` ${each}`.toLowerCase()).map((each) => ({ each, start: /^.*? v|.*/.exec(each)[0] }))
+  const [own] = cases.map((each) => ` ${each}`.toLowerCase())
+    .map((each) => ({ each, start: /^.*? v|.*/.exec(each)[0] }))
     .filter(({ start }) => text.includes(start))
     .sort((one, other) => one.start.length - other.start.length || one.each.length - other.each.length);
   if (!own) return name;
@@ -47,7 +51,7 @@ function withoutParties(name, cases) {
   return [text.split(own.start)[0], "case", ...behind.filter((each) => !wording.court.test(each))].join(" ");
 }
 
-/** Whether all that a control is called says that it opens the case of its row, and nothing that this costs. */
+/** Whether all that a control is called says that it opens the case of its row, and no price. */
 function opensCase(control, row) {
   const cases = casesIn(row, control);
   const names = namesOf(control);
@@ -64,9 +68,11 @@ const hasPrice = (row, open) => linesIn(row).some(({ text, start }) => {
   return wording.price.test(text) && !isProse(text) && !wording.keywords.test(text) && !isOthers;
 });
 
-/** What opens the case of a result and costs nothing, if anything does. */
-export const openerOf = ({ open, row }) =>
-  hasPrice(row, open) ? undefined : [open, ...controlsIn(row)].find((control) => opensCase(control, row));
+/** What opens the case of a result beside the list and costs nothing, if anything does. */
+export function openerOf({ open, row }) {
+  const others = controlsIn(row).filter((control) => !leadsAway(control));
+  return hasPrice(row, open) ? undefined : [open, ...others].find((control) => opensCase(control, row));
+}
 
 /** What leads from the headnotes of a judgement on screen to its whole text. */
 export const fullTextIn = (part) => all(PRESSED, part).find((control) =>

@@ -69,37 +69,42 @@ async function readShown({ open, title }, list, length, seconds) {
   return readWhole(anotherBegins(title, list), seconds);
 }
 
-// The result that has been pressed without an answer.
+// The result that was pressed without an answer: its text can still come, and would stand below the name of the next one.
 let unanswered = null;
 
 /** Presses a result, and reads the judgement that comes, unless the person presses something meanwhile. */
-async function press(entry, list, expected) {
-  await untilAlone();
+async function readAnswer(entry, list, expected, before) {
   const { open, doi, title, citation } = entry;
-  // What comes so late would stand below the name of this one.
-  if (unanswered && unanswered.doi !== doi && !await until(unanswered.isThere, 10)) return null;
-  const place = places.get(open);
-  if (place && isInRowOf(open, place)) memory.opened = { doi, title, citation, part: place };
-  const before = openDocument();
-  // Pressed again, it could close.
-  if (before?.paragraphs.length && agrees(before, expected)) return readWhole(anotherBegins(title, list), 1);
-
   const isDisturbed = watchPerson();
   const { length, isThere } = awaited(entry, expected, before);
   const start = performance.now();
   open.click();
   const isOver = () => memory.opened.page || isDisturbed() || isThere();
-  // What has shown some text by then is no judgement.
+  // Any text is an answer, such as that this judgement isn't subscribed to.
   const isAnswered = () => memory.opened.part && !isBusy();
   const hasCome = await until(isOver, 10) ?? (!isAnswered() && await until(isOver, 20));
+  const seconds = (performance.now() - start) / 1000;
   const { page } = memory.opened;
   const read = hasCome && !isDisturbed() &&
-    (page ? await readPage(page, entry) : await readShown(entry, list, length, (performance.now() - start) / 1000));
+    (page ? await readPage(page, entry) : await readShown(entry, list, length, seconds));
   if (read && !isDisturbed()) return read;
   const isNamed = ({ text }) => [title, citation].some((name) => name && text.includes(name));
   unanswered = !isAnswered() && linesBesideRows().some(isNamed) ? { doi, isThere } : null;
   memory.opened = { doi: "", title: "" };
   return null;
+}
+
+/** Opens a result, unless it is on screen already, and reads its judgement. */
+async function press(entry, list, expected) {
+  await untilAlone();
+  const { open, doi, title, citation } = entry;
+  if (unanswered && unanswered.doi !== doi && !await until(unanswered.isThere, 10)) return null;
+  const place = places.get(open);
+  if (place && isInRowOf(open, place)) memory.opened = { doi, title, citation, part: place };
+  const before = openDocument();
+  // Pressed again, it could close.
+  const isOpen = before?.paragraphs.length && agrees(before, expected);
+  return isOpen ? readWhole(anotherBegins(title, list), 1) : readAnswer(entry, list, expected, before);
 }
 
 /** Gives what reads the judgements of a list to which no link leads, each or nothing. */
@@ -139,7 +144,8 @@ export async function openStoredSource(source) {
   if (!entry) return {};
   const hasPage = entry.link && new URL(entry.link).pathname === paths.document;
   const open = openerOf(entry);
-  const read = (hasPage && await readPage(entry.link, entry)) || (open && await press({ ...entry, open }, list, expected));
+  const read = (hasPage && await readPage(entry.link, entry)) ||
+    (open && await press({ ...entry, open }, list, expected));
   if (!read) return {};
   const identity = identityOf(read, expected);
   // To be shown, its page follows the answer. From another one, nobody would find back to the list.

@@ -39,7 +39,9 @@ function partOf(lines) {
   const held = new Map();
   for (const line of lines) {
     const length = lengthOf([line]);
-    for (let part = line.start.parentElement; part; part = part.parentElement) held.set(part, length + (held.get(part) ?? 0));
+    for (let part = line.start.parentElement; part; part = part.parentElement) {
+      held.set(part, length + (held.get(part) ?? 0));
+    }
   }
   const { body } = lines[0].block.ownerDocument;
   const holdsMost = (part) => held.get(part) > 0.8 * held.get(body);

@@ -185,7 +185,8 @@ export const wording = {
     /^(civil|criminal|(non\W?|un)?report(able|ed))( (cases|matters|judge?ments))?( \(?\d+\)?)?$/,
     /^([a-z]+ )?(1[89]|20)\d\d( \(\d+\))?$/),
   // What leads to the judgement itself, where a title leads to its headnote
-  fullText: /^((click|go|view|read|open|show|see|get|here|for|to|the) )*(full|complete|whole) (text|report|judge?ment)$/i,
+  fullText: new RegExp("^((click|go|view|read|open|show|see|get|here|for|to|the) )*" +
+    "(full|complete|whole) (text|report|judge?ment)$", "i"),
   // "Order" and "Report" can ask for a copy, or complain.
   opens: new RegExp(`^(?=.)(?!order|report)((click )?(here )?to )?((view|read|open|show|see)\\b ?)?` +
     `(${theText}( (of|in|for) ${theText})*)?( ?(opens )?(in )?(an? )?(new|separate|another) (window|tab))?$`, "i"),
