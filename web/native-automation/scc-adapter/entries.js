@@ -38,12 +38,10 @@ function isSuggested([row], above) {
   return above.slice(heading).some((line) => namesSuggested(line, row));
 }
 
-/** Whether a list that nobody has searched for is a row itself, with its name above the only title. */
-function hasOwnName({ title, row }, found) {
-  const isOnly = () => found.filter((each) => each.row[0].parentNode === row[0].parentNode).length === 1;
-  return linesIn(row).some((line) => wording.suggested.test(line.text) && !title.contains(line.start) &&
-    follows(line.start, title) && (isHeading(line) || isOnly()));
-}
+/** Whether a list that nobody has searched for is a row itself, with its name above the title, unlike "Newly added". */
+const hasOwnName = ({ title, row }) => linesIn(row).some((line) =>
+  wording.suggested.test(line.text) && (isHeading(line) || wording.several.test(line.text)) &&
+  !title.contains(line.start) && follows(line.start, title));
 
 /**
  * Rows in their order, each with its `list`. A heading begins another one, and so does any word between rows that stand
@@ -62,7 +60,7 @@ function listed(found) {
     if (!entry || seen.has(entry)) continue;
     seen.add(entry);
     // What stands above its name can be the judgement on screen.
-    if (hasOwnName(entry, found)) continue;
+    if (hasOwnName(entry)) continue;
     if (isInMargin(entry.row)) {
       entry.list = { isSuggested: true };
       continue;

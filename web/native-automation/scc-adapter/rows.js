@@ -3,7 +3,7 @@
 
 import { wording } from "./wording.js";
 import { paths } from "./navigation.js";
-import { BLOCKS, HEADINGS, linesOf, pageLines, shown, textOf } from "./text.js";
+import { BLOCKS, HEADINGS, linesOf, pageLines, shown } from "./text.js";
 import { all, nameOf } from "./controls.js";
 import { citationsIn, datesIn } from "./citations.js";
 import { leadsToAnother } from "./facts.js";

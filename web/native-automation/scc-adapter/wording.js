@@ -177,6 +177,7 @@ export const wording = {
     /^(most|recently|newly) (read|viewed|cited|added|reported)\b.{0,20}$/,
     /^(other|more)\b.{0,20}\b(of|from|by|on|like) (this|the same)\b.{0,20}$/,
     /^(you|others|people) (may|might)? ?also\b.{0,20}$|^see also$|^judge?ment of the (day|week|month)$/),
+  several: /\b(judge?ments|cases|decisions|orders|documents)\b/i,
   // In the name of a list for those who hear it
   resultList: /\b(results|hits)\b/i,
   // Above some of the results, as "High Courts", "Criminal (12)" or "March 2019". A court's name can stand there, too.
