@@ -388,6 +388,26 @@ TEST_F(ResearchScript, PressesOnlyWhatOpensACaseAndReadsAllOfIt) {
   }
 }
 
+TEST_F(ResearchScript, PressesNothingOfWhichAnyNameSaysMoreThanThatItOpensACase) {
+  site.pages[kResults] = kSite + "results_pressed.html";
+  for (const auto& [controls, isPressed] : std::initializer_list<std::pair<std::string, bool>>{
+           {"<a href='#'>1. Asha v. State</a>", true},
+           {"<a href='#'>Save Trees Society v. State</a>", true},
+           {"<a href='#' title='Click here to view the judgment'>Asha v. State</a>", true},
+           {"<a href='#' title='Remove from my list'>Asha v. State</a>", false},
+           {"<b>Asha v. State</b> <button>Full text</button>", true},
+           {"<b>Asha v. State</b> <button>Order</button>", false},
+           {"<b>Asha v. State</b> <button title='Open Asha v. State'>👁</button>", true},
+           {"<b>Asha v. State</b> <a href='#'>Follow Asha v. State</a>", false},
+           {"<h3>Asha v. State</h3><a href='#'>Asha v. State: delete</a>", false}}) {
+    open(kResults);
+    inSite("const row = document.querySelector('li'); row.onclick = () => choose(1); row.innerHTML = " +
+           Json(controls + "<p>(2019) 4 SCC 1</p><p>3 March 2019</p>").dump());
+    ask("SCC_OPEN_STORED_SOURCE", {{"documentId", "2019 4 scc 1"}, {"expectedCitation", "(2019) 4 SCC 1"}});
+    EXPECT_EQ(inSite("return pressed.join(' ')"), isPressed ? "1" : "") << controls;
+  }
+}
+
 TEST_F(ResearchScript, SavesTheJudgementThatWasAskedForAmongOthers) {
   site.pages[kResults] = kSite + "results_pressed.html";
   for (const auto& [page, pressed] : std::initializer_list<std::pair<std::string, std::string>>{
@@ -729,6 +749,7 @@ TEST_F(ResearchScript, SavesWithWhatSavesTheJudgementAndNothingElse) {
            {"<p><button>PDF</button> Rs 75 each</p><p>X v. Y "
             "<button>PDF</button></p><button>Download</button>",
             "Download"},
+           {"<button title='Send the PDF by e-mail'>PDF</button><button>Download</button>", "Download"},
            {"<header><button>Download</button></header>", ""},
            {"<header><details><summary>Export</summary><button>PDF</button></details></header>", "PDF"},
            {"<form><input type=checkbox checked value=' mailed'> Also e-mail it<br><button type=button>PDF"
@@ -867,6 +888,14 @@ TEST_F(ResearchScript, FindsByCitationAndConfirmsTheFullPrint) {
             Json::object());
   EXPECT_EQ(inSite("return [...document.forms[0].elements].map(({ value }) => value).join()"),
             "SCC OnLine,Del,2019,77,");
+
+  open("/Members/FindByCitation.aspx");
+  inSite(
+      "document.querySelector('main').innerHTML = '<label>Citation <input></label>"
+      "<button type=button onclick=\"typed = this\">Delete my notes</button>'; typed = ''");
+  EXPECT_EQ(ask("SCC_FIND_BY_CITATION", {{"request", {{"citation", "(2019) 4 SCC 501"}}}})["failure"],
+            "Find by Citation submit button was not found.");
+  EXPECT_EQ(inSite("return window.typed"), "");
 
   open("/Members/Print.aspx");
   EXPECT_EQ(ask("SCC_CONFIRM_TRUEPRINT", kSecond)["confirmed"], false) << "It prints another judgement.";
