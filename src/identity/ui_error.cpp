@@ -40,8 +40,7 @@ const char* textFor(std::string_view code) {
        "sign in with it."},
       {"PasswordNotChosen",
        "This password can't be reset. If you were invited and have not signed in yet, use the password in "
-       "your "
-       "invitation, or ask for a new one."},
+       "your invitation, or ask for a new one."},
       {"PasswordsDiffer", "The passwords do not match."},
       {"AttributesMissing", "Fill in every field to continue."},
       {"ChallengeExpired", "This sign-in attempt has expired. Please sign in again."},

@@ -23,13 +23,15 @@ SavedResource savedFrom(const OfflineIndex& index, const OfflineJob& job, const 
   return saved;
 }
 
-/// Whether somebody has asked for other orders of the court matter than the download fetches, or would lose
-/// older ones that they have saved: the job can be from before that.
-bool wantsOtherOrders(const OfflineIndex& index, OfflineJob& job, const OfflineJob& fetched) {
-  if (job.resource.kind != "courtMatter") return false;
-  const bool hasLatestOnly = fetched.resource.orderCoverage == "latest5";
-  if (hasLatestOnly && isKeptByPerson(index, job.resource)) job.resource.orderCoverage = "all";
-  return job.resource.orderCoverage != fetched.resource.orderCoverage;
+/// A job can be from before somebody saved the court matter by hand, with orders that it would take away.
+void keepOlderOrders(const OfflineIndex& index, OfflineJob& job) {
+  const bool fetchesLatest = job.resource.orderCoverage == "latest5";
+  if (fetchesLatest && isKeptByPerson(index, job.resource)) job.resource.orderCoverage = "all";
+}
+
+/// Whether somebody has asked for other orders of the court matter than the download fetches.
+bool wantsOtherOrders(const OfflineJob& job, const OfflineJob& fetched) {
+  return job.resource.kind == "courtMatter" && job.resource.orderCoverage != fetched.resource.orderCoverage;
 }
 
 }  // namespace
@@ -45,7 +47,8 @@ std::optional<OfflineVault::Staging> OfflineVault::beginDownload(const OfflineJo
   openFor(account);
   OfflineJob& stored = requireJob(job.id);
   if (!isActive(stored)) throw OfflineError::cancelled();
-  if (wantsOtherOrders(index_, stored, job)) {
+  keepOlderOrders(index_, stored);
+  if (wantsOtherOrders(stored, job)) {
     updateJob(job.id, {.state = OfflineJob::State::queued}, account);
     return std::nullopt;
   }
@@ -105,7 +108,8 @@ void OfflineVault::finishDownload(const Staging& staging, std::int64_t sealedByt
   if (stored == index_.jobs.end() || stored->second.state != OfflineJob::State::downloading) {
     throw OfflineError::cancelled();
   }
-  if (wantsOtherOrders(index_, stored->second, job)) {
+  keepOlderOrders(index_, stored->second);
+  if (wantsOtherOrders(stored->second, job)) {
     discardStaging(job.id, account);
     updateJob(job.id, {.state = OfflineJob::State::queued}, account);
     return;
