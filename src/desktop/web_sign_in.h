@@ -43,7 +43,7 @@ class WebSignIn {
     /// ours, where nobody but the page leads to it.
     std::function<bool(const std::string& address)> isRefusal = [](const auto&) { return false; };
     /// For a page that remembers who has signed in on it: the next person must be asked who they are.
-    std::optional<SignOut> signOut = {};
+    std::optional<SignOut> signOut;
     std::string title = "Sign in";
   };
 

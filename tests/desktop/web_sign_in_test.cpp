@@ -29,7 +29,8 @@ class WebSignInTest : public testing::Test {
   }
   Running<std::string> present(WebSignIn& sign_in, std::string url,
                                std::function<bool(const std::string&)> isAnswer = always) {
-    return present(sign_in, {std::move(url), parent_.window(), std::move(isAnswer)});
+    return present(sign_in,
+                   {.url = std::move(url), .parent = parent_.window(), .isAnswer = std::move(isAnswer)});
   }
   /// A page that remembers who signs in on it.
   Running<std::string> presentLogin(WebSignIn& sign_in) {
