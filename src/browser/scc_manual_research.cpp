@@ -137,9 +137,9 @@ Task<> SCCManualResearch::saveFilteredResults(std::string query, Json options, O
   const auto before = areOurs ? shown : requestFor(areThere ? kUnknownWords : query, Json::object());
   query = before["query"].get<std::string>();
   const auto request = requestFor(query, options);
-  // Filters can be exchanged, but only a new search is without any.
+  // Filters can be exchanged, but only a new search is sure to be without any.
   const bool losesFilters = filters(shown) && !filters(request);
-  if (!areThere || losesFilters || essenceOf(request) != essenceOf(before)) {
+  if (!areThere || (areOurs && losesFilters) || essenceOf(request) != essenceOf(before)) {
     if (areThere && !areOurs) {
       throw DesktopFailure::manual("To search with these options, type your words above, then press Search.");
     }
@@ -149,6 +149,7 @@ Task<> SCCManualResearch::saveFilteredResults(std::string query, Json options, O
   const SCCManualHold manual(with_.state, account);
   with_.pages.forgetWarnings();
   with_.window.say("Filtering the SCC results…");
+  if (losesFilters) co_await takeFiltersOff(tab, manual.holder());
   // For relevance the extraction leaves the order of the last time on.
   if ((!areOurs || sorts(before)) && !sorts(request)) {
     co_await with_.pages.sendAcross("SCC_APPLY_SORT", {{"sortOrder", "relevance"}}, manual.holder());
@@ -161,6 +162,18 @@ Task<> SCCManualResearch::saveFilteredResults(std::string query, Json options, O
                      : hasWarnings(found)
                          ? "Filtered results saved. Some SCC options need attention; see the saved capture."
                          : "Filtered results saved for offline reading");
+}
+
+/// For results whose words only the site knows. Not every page script can do it.
+Task<> SCCManualResearch::takeFiltersOff(SCCTabs::Tab tab, SCCHolder holder) {
+  const auto reply =
+      co_await outcome(with_.pages.sendAcross("SCC_APPLY_FACETS", {{"facetPaths", Json::array()}}, holder));
+  with_.pages.ensureCurrent(holder);
+  // Next time they are off.
+  tab->search = nullptr;
+  if (!reply.succeeded()) {
+    throw DesktopFailure::manual("Take the filters off on the page below, then apply your options again.");
+  }
 }
 
 /// The options stay for later searches, and may be forgotten by then: the record tells that there were some.

@@ -27,6 +27,7 @@ class SCCManualResearch {
   Task<> saveFilteredResults(std::string query, Json options, OfflineAccount account);
 
  private:
+  Task<> takeFiltersOff(SCCTabs::Tab tab, SCCHolder holder);
   Task<Json> read(Json request, SCCHolder holder);
   Task<> save(Json found, std::string title, SCCHolder holder);
 

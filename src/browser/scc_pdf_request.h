@@ -5,7 +5,6 @@
 #include <cstdint>
 #include <filesystem>
 #include <optional>
-#include <string>
 
 #include "browser/scc_tabs.h"
 #include "content/native_artifact_policy.h"
@@ -30,8 +29,6 @@ class SCCPdfRequest {
   /// whatever tab is shown, which then is the source.
   SCCTabs::Tab source;
   std::optional<int> truePrintPages;
-  /// What its own page called the judgement, before the print view took the place of that.
-  std::string judgement;
 
   /// Whether the download is the awaited one, which this then looks after. The first one is.
   bool take(WebKitDownload* download, const SCCTabs::Tab& from, const SCCTabs::Tab& shown);

@@ -9,19 +9,14 @@ namespace velmor {
 namespace {
 
 constexpr std::chrono::minutes kLongestWait{5};
-constexpr auto kRead = "SCC_READ_CITATION_RESULT";
-
-/// Whose judgement a page shows, in its own words; empty if it doesn't say. The print view can say it only as
-/// `citation`, which not every page script knows.
-std::string judgementIn(const Outcome<Json>& answer) {
-  if (!answer.succeeded()) return "";
-  const auto& read = answer.value();
-  for (const auto& name :
-       {optionalText(read, "citation"), optionalText(objectAt(read, "sourceIdentity"), "citation"),
-        optionalText(read, "partyName")}) {
-    if (name && !name->empty()) return *name;
-  }
-  return "";
+/// The citation of the judgement that a page shows or prints; empty if its script doesn't say.
+Task<std::string> citationIn(SCCTabs::Tab tab) {
+  const auto reply = co_await outcome(tab->call({{"type", "SCC_READ_CITATION_RESULT"}}));
+  co_await stopIfCancelled();
+  if (!reply.succeeded()) co_return "";
+  const auto citation = optionalText(reply.value(), "citation");
+  co_return citation ? *citation
+                     : optionalText(objectAt(reply.value(), "sourceIdentity"), "citation").value_or("");
 }
 
 }  // namespace
@@ -36,15 +31,16 @@ Task<> SCCPdfSaving::save(OfflineAccount account) {
     throw DesktopFailure::manual("Open a citation document before saving its PDF.");
   }
   if (isAt(tab, scc_pages::kJudgement)) with_.state.tabs.makeRoom();
+  // Not every page script can tell later on what the print view shows.
+  const auto title = tab->title();
   const SCCManualHold manual(with_.state, account);
   with_.window.say("Select the SCC PDF page range and click Save. The completed PDF will be saved securely.");
   const auto pdf = std::make_shared<SCCPdfRequest>(transitFolder_, tab);
   const auto file = co_await fetch(pdf, manual.holder());
   // The person may have gone from one judgement to another before the site made the PDF.
-  auto judgement = judgementIn(co_await outcome(pdf->source->call({{"type", kRead}})));
-  co_await stopIfCancelled();
-  if (judgement.empty()) judgement = pdf->judgement;
-  co_await captures_.savePDF(file.path(), judgement.empty() ? "SCC PDF" : judgement + " · PDF", account);
+  auto name = co_await citationIn(pdf->source);
+  if (name.empty()) name = title;
+  co_await captures_.savePDF(file.path(), name.empty() ? "SCC PDF" : name + " · PDF", account);
   with_.window.say("PDF saved for offline reading");
 }
 
@@ -66,9 +62,6 @@ Task<TransitFile> SCCPdfSaving::fetch(std::shared_ptr<SCCPdfRequest> pdf, SCCHol
 }
 
 Task<> SCCPdfSaving::trigger(std::shared_ptr<SCCPdfRequest> pdf, SCCHolder holder) {
-  pdf->judgement = judgementIn(co_await outcome(with_.pages.send(kRead, Json::object(), holder)));
-  co_await stopIfCancelled();
-  if (pdf->hasDownload()) co_return;
   const auto reply = co_await outcome(with_.pages.send("SCC_TRIGGER_PDF", Json::object(), holder));
   co_await stopIfCancelled();
   if (pdf->hasDownload()) co_return;

@@ -8,6 +8,8 @@ namespace velmor {
 namespace {
 
 constexpr std::chrono::seconds kLifetime{60};
+/// Another one would have no better links so soon.
+constexpr std::chrono::seconds kJustCome{5};
 constexpr std::size_t kMostLeases = 8;
 constexpr std::int64_t kMostBytes = 16'777'216;
 
@@ -61,6 +63,12 @@ ManifestLeases::Manifest ManifestLeases::latest(const ContentResource& resource,
   if (found == leases_.end() || found->second.generation != generation) return nullptr;
   const auto& manifest = found->second.manifest;
   return !resource.revision || resource.revision == manifest->resource.revision ? manifest : nullptr;
+}
+
+void ManifestLeases::giveUp(const Manifest& manifest) {
+  std::erase_if(leases_, [&](const auto& entry) {
+    return entry.second.manifest == manifest && clock_.now() - entry.second.fetchedAt > kJustCome;
+  });
 }
 
 void ManifestLeases::keepOnly(const std::optional<std::string>& generation) {

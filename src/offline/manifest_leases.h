@@ -25,6 +25,8 @@ class ManifestLeases {
   Manifest find(const ContentResource& resource, const std::string& generation) const;
   /// The same, of whatever age: its links mostly last longer than a minute.
   Manifest latest(const ContentResource& resource, const std::string& generation) const;
+  /// A link of this one was refused: the next look finds none, unless it has only just come.
+  void giveUp(const Manifest& manifest);
   /// Drops what other accounts had; all without one.
   void keepOnly(const std::optional<std::string>& generation);
 

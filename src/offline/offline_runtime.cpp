@@ -172,6 +172,7 @@ Task<AssetCache::Fetched> OfflineRuntime::fetch(ContentResource resource, Conten
   if (const auto* known = latest ? assetIn(*latest, asset.id) : nullptr) asset = *known;
   auto file = co_await outcome(with_.http.downloadAsset(asset, account));
   if (ExpiredLink::is(file.failure())) {
+    leases_.giveUp(latest);
     const auto revision = std::exchange(resource.revision, std::nullopt);
     const auto renewed = co_await manifestWith(asset.id, resource, account);
     asset = requiredAsset(*renewed, revision, asset.id);

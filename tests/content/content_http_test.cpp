@@ -130,7 +130,7 @@ TEST_F(Content, TellsWhyTheServiceRefused) {
   EXPECT_EQ(refusal(), "The content manifest is incomplete: service returned 503");
   // A firewall knows nothing of the account.
   transport.answer = [](const auto&) { return ScriptedTransport::Answer{R"({"message":"Forbidden"})", 403}; };
-  EXPECT_EQ(refusal(), "The connection to the server was lost.");
+  EXPECT_EQ(refusal(), "The content manifest is incomplete: service can't be asked now");
   transport.answer = [](const auto&) { return ScriptedTransport::Answer{R"({"code":"forbidden"})", 403}; };
   EXPECT_EQ(refusal(), OfflineError::unauthorized().text());
 }

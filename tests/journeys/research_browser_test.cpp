@@ -75,7 +75,7 @@ class ResearchBrowser : public Journey {
     pressOnSite("Save");
   }
 
-  void searchWithSavedLogin();
+  void searchWithSavedLogin(const std::string& pdf);
   /// From now on the program runs a web build whose page script knows no more than any does.
   void updatePageScript() {
     const TemporaryFolder web;
@@ -148,7 +148,7 @@ TEST_F(ResearchBrowser, ServesAPersonAndForgetsThemWithTheirAccount) {
   EXPECT_STREQ(gtk_editable_get_text(GTK_EDITABLE(named(GTK_WIDGET(window()), "scc-input"))), "");
 }
 
-void ResearchBrowser::searchWithSavedLogin() {
+void ResearchBrowser::searchWithSavedLogin(const std::string& pdf) {
   await(services().research.logins.save({"ada.lovelace", "Research-Pass-1"},
                                         services().accounts.requireAccount()));
   click("SCC Online");
@@ -189,14 +189,14 @@ void ResearchBrowser::searchWithSavedLogin() {
   siteSays("200 results");
   siteHas(order + " === 'Relevance'");
   press("Saved SCC content");
-  press("(2002) 44 SCC 4 · PDF");
+  press(pdf);
 }
 
-TEST_F(ResearchBrowser, SearchesWithTheSavedLogin) { searchWithSavedLogin(); }
+TEST_F(ResearchBrowser, SearchesWithTheSavedLogin) { searchWithSavedLogin("(2002) 44 SCC 4 · PDF"); }
 
 TEST_F(ResearchBrowser, DoesTheSameWithThePageScriptOfAnotherWebBuild) {
   updatePageScript();
-  searchWithSavedLogin();
+  searchWithSavedLogin("State of Punjab v. Usha Tambolkar | SCC Online · PDF");
 }
 
 TEST_F(ResearchBrowser, SearchesForWhatTheOptionsSay) {
@@ -250,13 +250,15 @@ TEST_F(ResearchBrowser, SearchesForWhatTheOptionsSay) {
   sees("To search with these options, type your words above, then press Search.");
   press("Options & filters");
   type("Search within results", "");
-  flip("Delhi High Court 6");
-  press("Apply filters to current results");
-  sees("“SCC results”: Filtered results saved for offline reading");
-  press("Options & filters");
-  flip("Delhi High Court 6");
-  press("Apply filters to current results");
-  sees("To search with these options, type your words above, then press Search.");
+  const std::string filter = "document.querySelector('main input[type=checkbox]:checked')";
+  for (const auto& isThere : {filter, "!" + filter}) {
+    flip("Delhi High Court 6");
+    press("Apply filters to current results");
+    siteHas(isThere);
+    sees("“SCC results”: Filtered results saved for offline reading");
+    press("Options & filters");
+  }
+  SheetOver(Ref<GtkWindow>::keep(window())).closeSheet();
   press("Saved SCC content");
   press("SCC results");
 }

@@ -294,9 +294,10 @@ TEST_F(Outages, AreNoReasonToWriteWhatHasNotChanged) {
 TEST_F(Outages, OfAFirewallAreNoRefusalByTheService) {
   transport.answer = [](const auto&) { return ScriptedTransport::Answer{R"({"message":"Forbidden"})", 403}; };
   save(50);
-  pass(5min);
+  pass(1h);
+  EXPECT_LT(transport.requests.size(), 30U) << "It may be for good.";
   answerWith(200);
-  pass(1min);
+  pass(10min);
   runUntil([&] { return complete() == 50; });
 }
 

@@ -120,9 +120,9 @@ class ReadingALongDocument : public ResolvingAssets {
     });
   }
   /// Since the first pages were asked for their links have ended.
-  void comeLate() {
+  void comeLate(Clock::Duration late) {
     ++links;
-    clock.turn(std::chrono::minutes(10));
+    clock.turn(late);
     gate.resolve();
   }
   std::size_t manifests() const { return transport.requests.size() - downloads(); }
@@ -146,7 +146,7 @@ TEST_F(ReadingALongDocument, FetchesAFewPagesAtATimeAndTheFileToSaveBesideThem) 
 }
 
 TEST_F(ReadingALongDocument, RenewsItsLinksOnceForAll) {
-  comeLate();
+  comeLate(std::chrono::seconds(20));
   for (const auto& page : pages) EXPECT_EQ(read(await(page)), text);
   EXPECT_EQ(manifests(), 2U);
   EXPECT_EQ(downloads(), kPages + kAtOnce) << "Only the first few tried the old links.";
@@ -154,7 +154,7 @@ TEST_F(ReadingALongDocument, RenewsItsLinksOnceForAll) {
 
 TEST_F(ReadingALongDocument, SaysThatItHasChangedMeanwhile) {
   revision = "r2";
-  comeLate();
+  comeLate(std::chrono::minutes(10));
   std::set<std::string> said;
   for (const auto& page : pages) {
     said.insert(failureOf([](auto asked) -> Task<std::string> { co_return co_await asked; }(page)));
