@@ -36,7 +36,12 @@ Task<> clear(Ref<WebKitNetworkSession> session) {
 
 Ref<WebKitNetworkSession> WebsiteData::of(const std::string& ownerId) {
   const auto digest = sha256Hex(ownerId);
-  if (open_ && open_->first == digest) return open_->second;
+  const bool isOpen = open_ && open_->first == digest;
+  if (isOpen && !webkit_network_session_is_ephemeral(open_->second.get())) return open_->second;
+  if (!hasRoom()) {
+    if (!isOpen) open_ = {digest, routed(webkit_network_session_new_ephemeral())};
+    return open_->second;
+  }
   const auto key = key_ + digest;
   const auto stored = preferences_.text(key);
   const auto profile = stored && isUuid(*stored) ? *stored : newUuid();
@@ -45,23 +50,29 @@ Ref<WebKitNetworkSession> WebsiteData::of(const std::string& ownerId) {
   return open_->second;
 }
 
+bool WebsiteData::hasRoom() const {
+  // The system tells how much is free, but not how much of it this person may take.
+  return attempt([this] {
+    createPrivateFolder(folder_);
+    const TransitFile room(folder_, "room-", Bytes(kRoomToRead));
+  });
+}
+
+Ref<WebKitNetworkSession> WebsiteData::routed(WebKitNetworkSession* session) const {
+  route_.applyTo(session);
+  return Ref<WebKitNetworkSession>::adopt(session);
+}
+
 Ref<WebKitNetworkSession> WebsiteData::open(const std::filesystem::path& data) const {
   createPrivateFolder(data);
-  // The system tells how much is free, but not how much of it this person may take.
-  if (!attempt([this] { const TransitFile room(folder_, "room-", Bytes(kRoomToRead)); })) {
-    auto passing = Ref<WebKitNetworkSession>::adopt(webkit_network_session_new_ephemeral());
-    route_.applyTo(passing.get());
-    return passing;
-  }
   const auto cache = data / "cache";
-  auto session = Ref<WebKitNetworkSession>::adopt(webkit_network_session_new(data.c_str(), cache.c_str()));
+  auto session = routed(webkit_network_session_new(data.c_str(), cache.c_str()));
   // The library would put passwords into the keyring, where neither a sign-out nor the account's end finds
   // them.
   webkit_network_session_set_persistent_credential_storage_enabled(session.get(), FALSE);
   webkit_cookie_manager_set_persistent_storage(webkit_network_session_get_cookie_manager(session.get()),
                                                (data / "cookies.sqlite").c_str(),
                                                WEBKIT_COOKIE_PERSISTENT_STORAGE_SQLITE);
-  route_.applyTo(session.get());
   return session;
 }
 

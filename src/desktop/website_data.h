@@ -26,8 +26,8 @@ class WebsiteData {
         route_(std::move(route)),
         key_(std::move(key)) {}
 
-  /// One that keeps nothing (ephemeral) while the disk is full: what is stored then stays out of reach,
-  /// unharmed.
+  /// One that keeps nothing (ephemeral) if the disk is full: what is stored then stays out of reach,
+  /// unharmed. With room again, the next call gives the lasting one.
   Ref<WebKitNetworkSession> of(const std::string& ownerId);
   /// Whether there is a folder for the owner, who is named by the digest of their id.
   bool has(const std::string& digest) const { return preferences_.text(key_ + digest).has_value(); }
@@ -37,7 +37,10 @@ class WebsiteData {
   Task<> remove(std::string digest);
 
  private:
+  /// Whether what is stored can be read.
+  bool hasRoom() const;
   Ref<WebKitNetworkSession> open(const std::filesystem::path& data) const;
+  Ref<WebKitNetworkSession> routed(WebKitNetworkSession* session) const;
 
   Preferences& preferences_;
   std::filesystem::path folder_;

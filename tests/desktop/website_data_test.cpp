@@ -88,16 +88,16 @@ TEST_F(Data, KeepsEachOwnersCookiesUntilTheyAreRemoved) {
 /// With no room to read what pages have stored, the library would delete it.
 TEST_F(Data, OutlivesAStartOnAFullDisk) {
   signal(SIGXFSZ, SIG_IGN);  // Also for the library's process.
-  const auto lastVisit = [this](bool isFull) {
-    auto data = open();
+  auto data = open();
+  const auto lastVisit = [&](bool isFull) {
     fillDisk(getpid(), isFull);
     const auto session = data.of("ada");
     fillDisk(getpid(), false);  // Pages are drawn in files, too.
     return run(session.get(), "return String(localStorage.last)");
   };
   {
-    auto data = open();
-    visit(data, "ada");
+    auto before = open();
+    visit(before, "ada");
     const std::string stored("v\0i\0s\0i\0t", 9);
     runUntil([&] { return !filesWith(stored, folder.path()).empty(); });
   }
