@@ -357,8 +357,9 @@ bool DesktopApp::open(const std::string& address) {
   // The end of a sign-in in the browser belongs to the sign-in alone.
   if (services_->signInBrowser.deliver(address)) return true;
   const auto url = Url::parse(address);
-  // The end of a connection that nobody waits for may be another person's, or any site's.
-  if (!url || NativeLinkPolicy::isConnectionEnd(*url)) return false;
+  if (!url) return false;
+  // The end of a connection that this session has not begun may be another person's, or any site's.
+  if (NativeLinkPolicy::isConnectionEnd(*url) && !services_->runtime.endConnection(*url)) return false;
   const bool accepted = services_->runtime.open(*url, url->scheme() == "https" ? "universalLink" : "appLink");
   if (accepted) root_->returnToPage();
   return accepted;

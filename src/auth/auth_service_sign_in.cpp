@@ -86,6 +86,7 @@ Task<std::int64_t> NativeAuthService::beginAuthMutation() {
   refresh_.cancel();
   credentialFetch_.cancel();
   with_.runtime.setReady(false);
+  with_.runtime.forgetConnections();
   with_.listener.signInBegan();
 
   // The new sign-in must not start from the user before it. While locked, that user is gone already.

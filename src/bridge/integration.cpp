@@ -1,5 +1,6 @@
 #include "bridge/integration.h"
 
+#include <functional>
 #include <memory>
 #include <utility>
 
@@ -25,10 +26,12 @@ bool isOurScheme(const std::string& address) {
   return url && url->scheme() == "velmorlaw";
 }
 
-/// In the person's browser, other links are opened meanwhile, too.
-bool isAnswer(const std::string& address) {
+/// In the person's browser, other links are opened meanwhile, too, and earlier connections end.
+bool isAnswer(const std::optional<std::string>& connection, const std::string& address) {
   const auto url = Url::parse(address);
-  return url && NativeLinkPolicy::isConnectionEnd(*url);
+  if (!url || !NativeLinkPolicy::isConnectionEnd(*url)) return false;
+  const auto ended = NativeLinkPolicy::connection(*url);
+  return !ended || !connection || ended == connection;
 }
 
 Task<std::string> ended(Running<std::string> connecting) { co_return co_await connecting.toEnd(); }
@@ -45,16 +48,20 @@ Task<Json> Integration::open(Json options, SessionGuard session) {
   const bool isOpen = connecting_ && !connecting_->cancelled() && !connecting_->ended();
   if (!url || !isConnectionPage(*url) || isOpen) throw DesktopFailure::invalidInput();
 
-  connecting_ = spawn([this, page = url->text()]() -> Task<std::string> {
-    co_return co_await window_.present({.url = page,
-                                        .parent = host_.window(),
-                                        .isAnswer = isAnswer,
-                                        .isRefusal = isOurScheme,
-                                        .title = "Connect a service"});
+  // In the person's browser it may end long after this call.
+  runtime_.beginConnection(*url);
+  connecting_ = spawn([this, page = *url]() -> Task<std::string> {
+    co_return co_await window_.present(
+        {.url = page.text(),
+         .parent = host_.window(),
+         .isAnswer = std::bind_front(isAnswer, NativeLinkPolicy::connection(page)),
+         .isRefusal = isOurScheme,
+         .title = "Connect a service"});
   });
   const auto answer = co_await outcome(bound(session, ended(*connecting_)));
   try {
     const auto link = Url::parse(answer.value());
+    if (link) runtime_.endConnection(*link);
     // The hub takes no end of a connection that was not made.
     const bool isMade =
         link && NativeLinkPolicy::isConnectionEnd(*link) && runtime_.open(*link, "integration");

@@ -178,4 +178,10 @@ bool NativeLinkPolicy::isConnectionEnd(const Url& url) {
   return path && path->starts_with("/integrations/");
 }
 
+std::optional<std::string> NativeLinkPolicy::connection(const Url& url) {
+  const auto items = url.queryItems();
+  const auto item = std::ranges::find(items, "transactionId", &QueryItem::name);
+  return item == items.end() ? std::nullopt : item->value;
+}
+
 }  // namespace velmor

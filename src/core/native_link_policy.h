@@ -22,6 +22,8 @@ bool isAuthCallback(const Url& url);
 bool isSignOutEnd(const Url& url);
 /// Whether an outside service ends a connection with it, made or not.
 bool isConnectionEnd(const Url& url);
+/// The connection that the URL begins or ends, if it names one.
+std::optional<std::string> connection(const Url& url);
 
 }  // namespace NativeLinkPolicy
 }  // namespace velmor

@@ -49,6 +49,23 @@ void NativeRuntime::deliver(Json link, std::unique_lock<std::mutex> lock) {
   pendingLinks_.push_back(std::move(link));
 }
 
+void NativeRuntime::beginConnection(const Url& url) {
+  const auto connection = NativeLinkPolicy::connection(url);
+  const std::lock_guard lock(mutex_);
+  if (connection) connections_.insert(*connection);
+}
+
+bool NativeRuntime::endConnection(const Url& url) {
+  const auto connection = NativeLinkPolicy::connection(url);
+  const std::lock_guard lock(mutex_);
+  return connection && connections_.erase(*connection) > 0;
+}
+
+void NativeRuntime::forgetConnections() {
+  const std::lock_guard lock(mutex_);
+  connections_.clear();
+}
+
 std::vector<Json> NativeRuntime::setReady(bool ready, const std::optional<std::string>& retryPath) {
   auto candidate = retryPath ? acceptedPath(*retryPath) : std::nullopt;
   std::vector<Json> links;
@@ -94,6 +111,7 @@ void NativeRuntime::reset() {
     retryPath_.reset();
     pendingLinks_.clear();
     recentLinks_.clear();
+    connections_.clear();
   }
   notify(RuntimeReadinessChanged{false});
 }

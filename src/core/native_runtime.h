@@ -3,6 +3,7 @@
 #include <chrono>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -33,6 +34,12 @@ class NativeRuntime {
   /// Whether the link policy accepts the URL; an accepted one is announced, kept, or dropped as a repeat.
   bool open(const Url& url, const std::string& source = "appLink");
 
+  /// Remembers the connection to an outside service that begins at the URL, if that names one.
+  void beginConnection(const Url& url);
+  /// Whether this session has begun the connection that the URL ends. Each ends once.
+  bool endConnection(const Url& url);
+  void forgetConnections();
+
   /// Gives the kept links when `ready`; otherwise a path to return to after a sign-in may be named.
   std::vector<Json> setReady(bool ready, const std::optional<std::string>& retryPath = {});
   std::vector<Json> drainLinks();
@@ -56,6 +63,7 @@ class NativeRuntime {
   std::optional<std::string> retryPath_;
   std::vector<Json> pendingLinks_;
   std::unordered_map<std::string, Clock::Instant> recentLinks_;
+  std::set<std::string> connections_;
   bool foreground_ = true;
 };
 

@@ -155,6 +155,21 @@ TEST_F(AuthSignIn, ALocalReadNeverBringsBackTheAccountThatIsBeingReplaced) {
   EXPECT_EQ(activeAccount(), "bert");
 }
 
+TEST_F(AuthSignIn, NobodyGetsTheConnectionsOfThePersonBefore) {
+  const auto page = Url::parse("https://app.velmor.test/mobile/integrations/drive?transactionId=ANNAS");
+  for (const bool signsOut : {false, true}) {
+    (void)await(signIn("anna"));
+    runtime->beginConnection(*page);
+    // A sign-in can also take the place of a session that still runs.
+    if (signsOut) {
+      (void)await(signOut());
+    } else {
+      (void)await(signIn("bert"));
+    }
+    EXPECT_FALSE(runtime->endConnection(*page));
+  }
+}
+
 TEST_F(AuthSignIn, ChangingThePasswordGivesTheSession) {
   EXPECT_EQ(failureOf(service->changePassword("old", "new")), Kind::signedOut);
   (void)await(signIn());

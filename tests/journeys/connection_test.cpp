@@ -42,7 +42,7 @@ TEST_F(Connection, ReachesThePageAsALinkOrEndsWithItsWindow) {
   reads("/integrations/completed");
 }
 
-TEST_F(Connection, EndsInTheBrowserForNobodyButWhoeverWaits) {
+TEST_F(Connection, EndsInTheBrowserForNobodyButWhoeverBeganIt) {
   googleInBrowser = true;
   start();
   signIn("ada@example.test");
@@ -62,6 +62,20 @@ TEST_F(Connection, EndsInTheBrowserForNobodyButWhoeverWaits) {
     EXPECT_EQ(answer(), R"({"complete":true})") << end;
   }
   reads("/integrations/completed?completionCode=ADAS");
+
+  const std::string drive = "https://app.velmor.test/mobile/integrations/drive?transactionId=";
+  const std::string end = "velmorlaw://integrations/completed?transactionId=";
+  begin(drive + "FIRST");
+  sheet().closeSheet();
+  EXPECT_EQ(answer(), "Error: The native operation could not complete.");
+  opened.clear();
+  begin(drive + "SECOND");
+  runUntil([&] { return !opened.empty(); });
+  openWithProgram(end + "ANOTHERS");
+  openWithProgram(end + "FIRST");
+  reads("/integrations/completed?transactionId=FIRST");
+  openWithProgram(end + "SECOND");
+  EXPECT_EQ(answer(), R"({"complete":true})");
   // Its list of events, hidden here, has all that it was ever told.
   EXPECT_EQ(inPage(page(), "return document.body.textContent").find("ANOTHERS"), std::string::npos);
 }
