@@ -98,7 +98,8 @@ async function readAnswer(entry, list, expected, before) {
 async function press(entry, list, expected) {
   await untilAlone();
   const { open, doi, title, citation } = entry;
-  if (unanswered && unanswered.doi !== doi && !await until(unanswered.isThere, 10)) return null;
+  if (unanswered && unanswered.doi !== doi) await until(unanswered.isThere, 10);
+  unanswered = null;
   const place = places.get(open);
   if (place && isInRowOf(open, place)) memory.opened = { doi, title, citation, part: place };
   const before = openDocument();

@@ -3,9 +3,9 @@ import { failures } from "./answers.js";
 import { memory } from "./memory.js";
 import { until } from "./waiting.js";
 import { isAt, leave, paths } from "./navigation.js";
-import { inOneScript, isProse, linesOf, pageLines, textOf } from "./text.js";
+import { isProse, linesOf, pageLines, textOf } from "./text.js";
 import {
-  all, around, choiceName, CHOICES, choicesNamed, controlNamed, costs, groupOf, isEnabled, isOn, nameOf, near, ownOnes,
+  all, around, choiceName, CHOICES, choicesNamed, controlNamed, costs, follows, groupOf, isEnabled, isOn, nameOf, near, ownOnes,
   PRESSED, turn,
 } from "./controls.js";
 import { citationKey, citationsIn, keysOf } from "./citations.js";
@@ -21,22 +21,27 @@ import { hasNoCitation } from "./find-by-citation.js";
 // What opens only the browser's own dialog
 const PRINTS = "[onclick*='print()'], [href*='print()']";
 
-/** Whether a tool belongs to another case: that of its row in the list, or the only one that is named beside it. */
+/** Whether a tool belongs to another case: that of its row in the list, or the last one that is named before it. */
 function isOthers(tool) {
-  const { title } = memory.opened;
+  const { title, citation } = memory.opened;
+  if (!title) return false;
   const row = isAt(paths.results) && entries().find((each) => each.row.some((node) => node.contains(tool)))?.row;
-  const beside = row ? linesIn(row) : linesOf(near(tool, wording.parties, 200) ?? tool);
-  const names = beside.map(({ text }) => text).filter((text) => wording.parties.test(text));
-  return Boolean(title) && (Boolean(row) || names.length === 1) && !names.some((name) => sameParties(name, title));
+  if (row) {
+    const lines = linesIn(row).map(({ text }) => text);
+    const cited = lines.flatMap(citationsIn).map(citationKey);
+    // The same parties can have several judgements.
+    const isCited = !citation || !cited.length || cited.includes(citationKey(citation));
+    return !isCited || !lines.some((text) => wording.parties.test(text) && sameParties(text, title));
+  }
+  const named = linesOf(near(tool, wording.parties, 200) ?? tool).filter(({ text }) => wording.parties.test(text));
+  const own = named.findLast(({ start }) => follows(start, tool)) ?? (named.length === 1 ? named[0] : null);
+  return Boolean(own) && !sameParties(own.text, title);
 }
 
-const SAVING = [wording.saveDocument, ...wording.saves, wording.saveThere, wording.tools];
+/** Whether a tool sends something, such as a "PDF" that goes out by e-mail. */
+const sends = (tool) => [nameOf(tool), textOf(tool), tool.title].some((name) => wording.extras.test(name));
 
-/** Whether all that a tool is called tells of saving, unlike a "PDF" that goes out by e-mail. */
-const onlySaves = (tool) => [nameOf(tool), ...[textOf(tool), tool.title].map(inOneScript)]
-  .every((name) => !/\p{L}/u.test(name) || SAVING.some((each) => each.test(name)));
-
-const canPress = (tool) => isEnabled(tool) && onlySaves(tool) && !isOthers(tool) && !costs(tool);
+const canPress = (tool) => isEnabled(tool) && !sends(tool) && !isOthers(tool) && !costs(tool);
 
 /** A tool of the judgement on screen; elsewhere a "PDF" can be anything's. */
 function toolNamed(patterns, isMeant = () => true, part = toolsPart()) {

@@ -15,6 +15,10 @@ const soon = (one, most, other) => new RegExp(`(${one.source}).{0,${most}}(${oth
 /** What a control can be said to open, also "case" in place of the name of one. */
 const theText = "((the|this|full|complete|whole) )*(case|document|judge?ment|order|text|report)";
 
+/** What can stand beside a price. */
+const bought = "(price|cost|fee|only|pay|read|open|view|for|at|from|to|this|the|full|per|each|an?|" +
+  "judge?ment|case|document|copy|text|page|download|pdf)";
+
 const code = words("codes?", "otp", "pin", "passcode", "token");
 const session = words("sessions?", "devices?", "log ?ins?");
 
@@ -186,11 +190,14 @@ export const wording = {
     /^(civil|criminal|(non\W?|un)?report(able|ed))( (cases|matters|judge?ments))?( \(?\d+\)?)?$/,
     /^([a-z]+ )?(1[89]|20)\d\d( \(\d+\))?$/),
   // What leads to the judgement itself, where a title leads to its headnote
-  fullText: new RegExp("^((click|go|view|read|open|show|see|get|here|for|to|the) )*" +
-    "(full|complete|whole) (text|report|judge?ment)$", "i"),
+  fullText: new RegExp("^\\W*((click|go|jump|continue|switch|view|read|open|show|display|see|get|load|expand|here|for|to|the|" +
+    "headnotes?|judge?ment)\\b\\W*)*" +
+    "(full|complete|whole) (text|report|judge?ment)\\W*$", "i"),
   // "Order" and "Report" can ask for a copy, or complain.
   opens: new RegExp(`^(?=.)(?!order|report)((click )?(here )?to )?((view|read|open|show|see)\\b ?)?` +
     `(${theText}( (of|in|for) ${theText})*)?( ?(opens )?(in )?(an? )?(new|separate|another) (window|tab))?$`, "i"),
+  // With the name of the case behind it
+  opensNamed: /^((click )?(here )?to )?(view|read|open|show|see|(full|complete|whole) (text|judge?ment|report)) /i,
   within: /(within|in|among|inside|these|search) (the |these |your |all )?results/i,
   more: any(
     /^((load|show|see|view|get)\b.{0,15}\bmore|more)\b.{0,3}(\d|results|judge?ments|cases|documents|$)/,
@@ -399,6 +406,10 @@ export const wording = {
   price: any(
     /(₹|\b(rs|inr)\b\.?|[$€£]) ?\d|\b\d+ credits?\b|\bpay[- ]per\b/,
     /\b(buy|unlock|add to cart)\b|\border (a |certified )*cop(y|ies)\b/),
+  // A part of a line that tells what the case costs, unlike "Fine of Rs 500" and "Rs. 5,000/- costs"
+  asksMoney: new RegExp(`^\\W*(${bought}\\W+)*` +
+    "((₹|(rs|inr)\\b\\.?|[$€£]) ?\\d[\\d,.]*(/-)?|\\d+ credits?|buy|unlock|add to cart)" +
+    `(\\W+${bought})*\\W*$`, "i"),
   here: /\b(this|my) (computer|device)\b/i,
   extras: /\be-?mail|\bsend\b|\bpost\b/i,
   preparing: /^(preparing|creating|generating)\b.{0,30}\b(pdf|file|document|copy)\b/i,
