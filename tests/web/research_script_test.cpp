@@ -364,6 +364,7 @@ TEST_F(ResearchScript, PressesOnlyWhatOpensACaseAndReadsAllOfIt) {
                                    {"mails", "1 View 2 View", both},
                                    {"slow", "1 2", both, 5},
                                    {"late", "1 2", {"2"}, 5},
+                               {"empty", "1 2", {"2"}, 5},
                                    {"read", "1 2", both},
                                    {"long", "1 2", both},
                                    {"scrolled", "1 2", both},
@@ -388,13 +389,15 @@ TEST_F(ResearchScript, PressesOnlyWhatOpensACaseAndReadsAllOfIt) {
   }
 }
 
-TEST_F(ResearchScript, PressesNothingOfWhichAnyNameSaysMoreThanThatItOpensACase) {
+TEST_F(ResearchScript, KnowsWhatOpensACaseByItsWords) {
   site.pages[kResults] = kSite + "results_pressed.html";
   for (const auto& [controls, isPressed] : std::initializer_list<std::pair<std::string, bool>>{
            {"<a href='#'>1. Asha v. State</a>", true},
            {"<a href='#'>Save Trees Society v. State</a>", true},
            {"<a href='#' title='Click here to view the judgment'>Asha v. State</a>", true},
-           {"<a href='#' title='Remove from my list'>Asha v. State</a>", false},
+           {"<a href='#' title='Theft by tenants of a shop'>Asha v. State (12 pages)</a>", true},
+           {"<b>Asha v. St…</b> <button aria-label='Remove Asha v. State'>×</button>", false},
+           {"<b>Asha v. State</b> <button aria-label='Asha v. State'>☆</button>", false},
            {"<b>Asha v. State</b> <button>Full text</button>", true},
            {"<b>Asha v. State</b> <button>Order</button>", false},
            {"<b>Asha v. State</b> <button title='Open Asha v. State'>👁</button>", true},
