@@ -364,7 +364,7 @@ TEST_F(ResearchScript, PressesOnlyWhatOpensACaseAndReadsAllOfIt) {
                                    {"mails", "1 View 2 View", both},
                                    {"slow", "1 2", both, 5},
                                    {"late", "1 2", {"2"}, 5},
-                               {"empty", "1 2", {"2"}, 5},
+                                   {"empty", "1 2", {"2"}, 5},
                                    {"read", "1 2", both},
                                    {"long", "1 2", both},
                                    {"scrolled", "1 2", both},

@@ -10,7 +10,7 @@ import { linesIn } from "./rows.js";
 /** How a text names a case, up to its second party, which can be cut off. */
 const firstParty = (text) => /^.*?\sv/i.exec(text)?.[0].toLowerCase() ?? text.toLowerCase();
 
-/** Whether a control is the title of its row: the first that names the case there, unlike "Follow A v. B" below "A v. B". */
+/** Whether a control is the title of its row: the first to name the case there, unlike "Follow A v. B" below "A v. B". */
 function isTitle(control, row) {
   const lines = linesOf(control).map(({ text }) => text);
   const name = [...lines, lines.join(" ")].find((text) => wording.parties.test(text))?.toLowerCase();
@@ -21,7 +21,7 @@ function isTitle(control, row) {
 
 /** Whether a control says that it opens the case, as "View", "Full text", "Read A v. B" or a citation does. */
 function saysOpen(control) {
-  const name = nameOf(control);
+  const name = [nameOf(control), control.title].find((each) => /\p{L}/u.test(each)) ?? "";
   const said = tidy(withoutCitations(name).replace(/[^\p{L}]+/gu, " "));
   return said ? wording.opens.test(said) || (wording.parties.test(name) && wording.opensNamed.test(said))
     : citationsIn(name).length > 0;

@@ -21,7 +21,7 @@ import { hasNoCitation } from "./find-by-citation.js";
 // What opens only the browser's own dialog
 const PRINTS = "[onclick*='print()'], [href*='print()']";
 
-/** Whether a tool belongs to another case: that of its row in the list, or the last one that is named before it. */
+/** Whether a tool belongs to another case: that of its row in the list, or what is named in its line or else before it. */
 function isOthers(tool) {
   const { title, citation } = memory.opened;
   if (!title) return false;
@@ -34,8 +34,10 @@ function isOthers(tool) {
     return !isCited || !lines.some((text) => wording.parties.test(text) && sameParties(text, title));
   }
   const named = linesOf(near(tool, wording.parties, 200) ?? tool).filter(({ text }) => wording.parties.test(text));
-  const own = named.findLast(({ start }) => follows(start, tool)) ?? (named.length === 1 ? named[0] : null);
-  return Boolean(own) && !sameParties(own.text, title);
+  const before = named.filter(({ start }) => follows(start, tool));
+  const own = before.filter(({ block }) => block.contains(tool)).slice(-1);
+  const [meant = []] = [own, before, named.length === 1 ? named : []].filter(({ length }) => length);
+  return meant.length > 0 && !meant.some(({ text }) => sameParties(text, title));
 }
 
 /** Whether a tool sends something, such as a "PDF" that goes out by e-mail. */
