@@ -10,7 +10,7 @@ import { linesIn } from "./rows.js";
 /** How a text names a case, up to its second party, which can be cut off. */
 const firstParty = (text) => /^.*?\sv/i.exec(text)?.[0].toLowerCase() ?? text.toLowerCase();
 
-/** Whether a control is the title of its row: the first to name the case there, unlike "Follow A v. B" below "A v. B". */
+/** Whether a control is the title of its row: the first to name its case, unlike "Follow A v. B" below "A v. B". */
 function isTitle(control, row) {
   const lines = linesOf(control).map(({ text }) => text);
   const name = [...lines, lines.join(" ")].find((text) => wording.parties.test(text))?.toLowerCase();

@@ -5,8 +5,8 @@ import { until } from "./waiting.js";
 import { isAt, leave, paths } from "./navigation.js";
 import { isProse, linesOf, pageLines, textOf } from "./text.js";
 import {
-  all, around, choiceName, CHOICES, choicesNamed, controlNamed, costs, follows, groupOf, isEnabled, isOn, nameOf, near, ownOnes,
-  PRESSED, turn,
+  all, around, choiceName, CHOICES, choicesNamed, controlNamed, costs, follows, groupOf, isEnabled, isOn, nameOf, near,
+  ownOnes, PRESSED, turn,
 } from "./controls.js";
 import { citationKey, citationsIn, keysOf } from "./citations.js";
 import { sameParties } from "./parties.js";
@@ -21,7 +21,7 @@ import { hasNoCitation } from "./find-by-citation.js";
 // What opens only the browser's own dialog
 const PRINTS = "[onclick*='print()'], [href*='print()']";
 
-/** Whether a tool belongs to another case: that of its row in the list, or what is named in its line or else before it. */
+/** Whether a tool belongs to another case: that of its row in the list, or the one named in its line, or else before it. */
 function isOthers(tool) {
   const { title, citation } = memory.opened;
   if (!title) return false;

@@ -190,9 +190,8 @@ export const wording = {
     /^(civil|criminal|(non\W?|un)?report(able|ed))( (cases|matters|judge?ments))?( \(?\d+\)?)?$/,
     /^([a-z]+ )?(1[89]|20)\d\d( \(\d+\))?$/),
   // What leads to the judgement itself, where a title leads to its headnote
-  fullText: new RegExp("^\\W*((click|go|jump|continue|switch|view|read|open|show|display|see|get|load|expand|here|for|to|the|" +
-    "headnotes?|judge?ment)\\b\\W*)*" +
-    "(full|complete|whole) (text|report|judge?ment)\\W*$", "i"),
+  fullText: new RegExp("^\\W*((click|go|jump|continue|switch|view|read|open|show|display|see|get|load|expand|here|for|to|" +
+    "the|headnotes?|judge?ment)\\b\\W*)*(full|complete|whole) (text|report|judge?ment)\\W*$", "i"),
   // "Order" and "Report" can ask for a copy, or complain.
   opens: new RegExp(`^(?=.)(?!order|report)((click )?(here )?to )?((view|read|open|show|see)\\b ?)?` +
     `(${theText}( (of|in|for) ${theText})*)?( ?(opens )?(in )?(an? )?(new|separate|another) (window|tab))?$`, "i"),
@@ -323,7 +322,6 @@ export const wording = {
   // Reports print headnotes without a heading, as "Property — Lease — Trees — Held, … (Paras 2 and 3)".
   headnote: /\(Paras? \d[^)]*\)\W*$/,
   // Fewer of them, as a list can have them: "Motor accident — Compensation — Rs 5,00,000 awarded"
-  keywords: /( [—–-] .*){2}/,
   catchwords: /^(\P{Ll}[^—–]{1,70} [—–-] ){3}/u,
   // How sections of an Act begin, such as "Penalty.—Whoever sells…"
   provision: /^[^.:;]{3,90}\. ?[—–-]/,
