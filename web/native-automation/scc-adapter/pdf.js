@@ -21,7 +21,7 @@ import { hasNoCitation } from "./find-by-citation.js";
 // What opens only the browser's own dialog
 const PRINTS = "[onclick*='print()'], [href*='print()']";
 
-/** Whether a tool belongs to another case: that of its row in the list, or the one named in its line, or else before it. */
+/** Whether a tool is of another case: that of its row in the list, or the one named in its line, or else before it. */
 function isOthers(tool) {
   const { title, citation } = memory.opened;
   if (!title) return false;

@@ -321,7 +321,6 @@ export const wording = {
   ],
   // Reports print headnotes without a heading, as "Property — Lease — Trees — Held, … (Paras 2 and 3)".
   headnote: /\(Paras? \d[^)]*\)\W*$/,
-  // Fewer of them, as a list can have them: "Motor accident — Compensation — Rs 5,00,000 awarded"
   catchwords: /^(\P{Ll}[^—–]{1,70} [—–-] ){3}/u,
   // How sections of an Act begin, such as "Penalty.—Whoever sells…"
   provision: /^[^.:;]{3,90}\. ?[—–-]/,
