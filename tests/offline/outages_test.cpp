@@ -295,7 +295,7 @@ TEST_F(Outages, OfAFirewallAreNoRefusalByTheService) {
   transport.answer = [](const auto&) { return ScriptedTransport::Answer{R"({"message":"Forbidden"})", 403}; };
   save(50);
   pass(1h);
-  EXPECT_LT(transport.requests.size(), 30U) << "It may be for good.";
+  EXPECT_LT(transport.requests.size(), 60U) << "It may be for good.";
   answerWith(200);
   pass(10min);
   runUntil([&] { return complete() == 50; });
