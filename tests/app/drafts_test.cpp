@@ -100,6 +100,17 @@ TEST_F(TypedText, IsStoredOnceMoreBeforeTheProgramQuits) {
   reads("Is a deposit due?");
 }
 
+/// The same, where the person signs out or opens another page, and leaves what they were at for that.
+TEST_F(TypedText, IsStoredOnceMoreWhenTheyGoElsewhere) {
+  world.openPage();
+  type("Is a deposit due?");
+  store();
+  world.run("localStorage.clear(); document.querySelector('a').focus(); document.activeElement.blur()");
+  runUntil([this] { return world.run("return localStorage.length") == "1"; });
+  reload();
+  reads("Is a deposit due?");
+}
+
 /// A folder that is out of reach for a moment must not cost all drafts.
 TEST_F(TypedText, GetsANewKeyOnlyForADamagedOne) {
   obstacle = OfflineError::locked();

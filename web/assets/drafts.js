@@ -40,9 +40,16 @@ let stored = Promise.resolve();
 /** The boxes in which the person has typed, by the names of their drafts. */
 const touched = new Map();
 
-listen("VelmorRuntime", "quitting", () => {
-  // A disk that was full has refused what was typed then, and told nobody.
+/** A disk that was full has refused what was typed then, and told nobody. */
+function storeAgain() {
   for (const box of touched.values()) box.dispatchEvent(new Event("input"));
+}
+
+// Whoever signs out or opens another page leaves something for that, and by then there may be room.
+window.addEventListener("blur", storeAgain, true);
+
+listen("VelmorRuntime", "quitting", () => {
+  storeAgain();
   // Another process writes it to the disk. That one answers in turn, so by then it has got everything.
   return stored.then(() => indexedDB.databases());
 });
