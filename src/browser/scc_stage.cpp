@@ -26,7 +26,7 @@ void SCCStage::show(const OfflineAccount& account, bool activate) {
   if (with_.state.isDisconnecting) throw NativeAuthFailure::busy();
   if (!account_ || account_->generation != account.generation) {
     // First what can fail.
-    auto configuration = configurationFor(account);
+    auto configuration = configurationFor(account, with_.websiteData.of(account.ownerId));
     with_.reset();
     configuration_ = std::move(configuration);
     account_ = account;
@@ -46,7 +46,8 @@ void SCCStage::comeForward() {
   hasLeft || typingElsewhere_.isLaterThan(asked_) ? window_->showBehind() : window_->bringToFront();
 }
 
-std::shared_ptr<const SCCTabConfiguration> SCCStage::configurationFor(const OfflineAccount& account) const {
+std::shared_ptr<const SCCTabConfiguration> SCCStage::configurationFor(
+    const OfflineAccount& account, Ref<WebKitNetworkSession> session) const {
   const auto mayBrowse = [&accounts = with_.accounts, account] {
     return attempt([&] { accounts.ensureCurrent(account); });
   };
@@ -57,7 +58,7 @@ std::shared_ptr<const SCCTabConfiguration> SCCStage::configurationFor(const Offl
   return std::make_shared<SCCTabConfiguration>(
       SCCTabHost{with_.state, mayBrowse, with_.openOutside, with_.arrived, with_.missed, with_.ended,
                  with_.unsaved, with_.crowded, titled, isWatched},
-      with_.websiteData.of(account.ownerId), with_.pageScript());
+      std::move(session), with_.pageScript());
 }
 
 void SCCStage::openTab(const std::string& path) {
@@ -67,7 +68,7 @@ void SCCStage::openTab(const std::string& path) {
 }
 
 void SCCStage::startAfresh(const std::string& path) {
-  configuration_ = configurationFor(*account_);
+  configuration_ = configurationFor(*account_, configuration_->session);
   with_.state.tabs.closeAll();
   openTab(path);
 }

@@ -77,7 +77,8 @@ class SCCStage final : public SCCWorkflowWindow {
   void close();
 
  private:
-  std::shared_ptr<const SCCTabConfiguration> configurationFor(const OfflineAccount& account) const;
+  std::shared_ptr<const SCCTabConfiguration> configurationFor(const OfflineAccount& account,
+                                                              Ref<WebKitNetworkSession> session) const;
   void openTab(const std::string& path);
   void comeForward();
 

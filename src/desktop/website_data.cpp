@@ -36,10 +36,12 @@ Task<> clear(Ref<WebKitNetworkSession> session) {
 
 Ref<WebKitNetworkSession> WebsiteData::of(const std::string& ownerId) {
   const auto digest = sha256Hex(ownerId);
+  // Once no page is open, the library reads what is stored from the disk again.
+  const bool canLast = hasRoom();
   const bool isOpen = open_ && open_->first == digest;
-  if (isOpen && !webkit_network_session_is_ephemeral(open_->second.get())) return open_->second;
-  if (!hasRoom()) {
-    if (!isOpen) open_ = {digest, routed(webkit_network_session_new_ephemeral())};
+  if (isOpen && canLast != webkit_network_session_is_ephemeral(open_->second.get())) return open_->second;
+  if (!canLast) {
+    open_ = {digest, routed(webkit_network_session_new_ephemeral())};
     return open_->second;
   }
   const auto key = key_ + digest;

@@ -26,8 +26,8 @@ class WebsiteData {
         route_(std::move(route)),
         key_(std::move(key)) {}
 
-  /// One that keeps nothing (ephemeral) if the disk is full: what is stored then stays out of reach,
-  /// unharmed. With room again, the next call gives the lasting one.
+  /// For pages that take the place of all earlier ones. It keeps nothing (ephemeral) if the disk is full:
+  /// what is stored then stays out of reach, unharmed. With room again, the next call gives the lasting one.
   Ref<WebKitNetworkSession> of(const std::string& ownerId);
   /// Whether there is a folder for the owner, who is named by the digest of their id.
   bool has(const std::string& digest) const { return preferences_.text(key_ + digest).has_value(); }

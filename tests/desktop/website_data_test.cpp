@@ -1,15 +1,14 @@
 #include "desktop/website_data.h"
 
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 
 #include <csignal>
-#include <sstream>
 
 #include "core/clock.h"
 #include "desktop/web_view.h"
 #include "platform/crypto.h"
 #include "support/files_with.h"
+#include "support/full_disk.h"
 #include "support/in_page.h"
 #include "support/played_web.h"
 
@@ -19,24 +18,6 @@ using namespace velmor::test;
 namespace {
 
 constexpr auto kPage = "https://site.test/";
-
-/// The library's process that keeps what pages store.
-pid_t storingProcess() {
-  std::istringstream children(contents("/proc/self/task/" + std::to_string(getpid()) + "/children"));
-  pid_t child = 0;
-  while (children >> child) {
-    if (contents("/proc/" + std::to_string(child) + "/comm").starts_with("WebKitNetwork")) return child;
-  }
-  throw std::runtime_error("nobody keeps what pages store");
-}
-
-/// No file of the process can grow any more, as on a full disk.
-void fillDisk(pid_t process, bool isFull) {
-  rlimit limit{};
-  prlimit(process, RLIMIT_FSIZE, nullptr, &limit);
-  limit.rlim_cur = isFull ? 0 : limit.rlim_max;
-  prlimit(process, RLIMIT_FSIZE, &limit, nullptr);
-}
 
 class Data : public testing::Test {
  protected:
@@ -86,7 +67,7 @@ TEST_F(Data, KeepsEachOwnersCookiesUntilTheyAreRemoved) {
 }
 
 /// With no room to read what pages have stored, the library would delete it.
-TEST_F(Data, OutlivesAStartOnAFullDisk) {
+TEST_F(Data, OutlivesAFullDisk) {
   signal(SIGXFSZ, SIG_IGN);  // Also for the library's process.
   auto data = open();
   const auto lastVisit = [&](bool isFull) {
@@ -95,17 +76,20 @@ TEST_F(Data, OutlivesAStartOnAFullDisk) {
     fillDisk(getpid(), false);  // Pages are drawn in files, too.
     return run(session.get(), "return String(localStorage.last)");
   };
-  {
-    auto before = open();
-    visit(before, "ada");
-    const std::string stored("v\0i\0s\0i\0t", 9);
-    runUntil([&] { return !filesWith(stored, folder.path()).empty(); });
+  // The person starts the program again, or only signs in again.
+  for (const bool isStart : {true, false}) {
+    {
+      auto before = open();
+      visit(isStart ? before : data, "ada");
+      const std::string stored("v\0i\0s\0i\0t", 9);
+      runUntil([&] { return !filesWith(stored, folder.path()).empty(); });
+    }
+    fillDisk(storingProcess(), true);
+    EXPECT_EQ(lastVisit(true), "undefined");
+    await(Clock::system().sleep(std::chrono::seconds(1)));  // It deletes after the page has closed.
+    fillDisk(storingProcess(), false);
+    EXPECT_EQ(lastVisit(false), "visit");
   }
-  fillDisk(storingProcess(), true);
-  EXPECT_EQ(lastVisit(true), "undefined");
-  await(Clock::system().sleep(std::chrono::seconds(1)));  // It deletes after the page has closed.
-  fillDisk(storingProcess(), false);
-  EXPECT_EQ(lastVisit(false), "visit");
 }
 
 TEST_F(Data, ForgetsWhatPreferencesNameNoMoreAndOldCaches) {
