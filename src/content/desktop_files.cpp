@@ -181,6 +181,8 @@ Task<bool> DesktopFiles::saveFilledIn(TransitFile file, Document document, bool 
                                       Ref<GtkWindow> window, OfflineAccount account) {
   try {
     auto written = co_await onWorker([file] {
+      // Where it finds no room, the library leaves no file and says nothing.
+      if (!std::filesystem::exists(file.path())) throw std::system_error(ENOSPC, std::generic_category());
       auto bytes =
           std::make_shared<const Bytes>(readFile(file.path(), DesktopConversionExport::kMaximumBytes));
       // The dialog may stay open for hours, and a crash would leave the document in the clear.

@@ -4,6 +4,7 @@
 #include <string_view>
 #include <utility>
 
+#include "core/outcome.h"
 #include "desktop/page_view.h"
 #include "desktop/pdf_viewer.h"
 #include "desktop/printing.h"
@@ -57,6 +58,12 @@ Ref<WebKitUserContentManager> contentForViewer() {
       kHiddenWorld, kPdfViewer, nullptr));
   webkit_user_content_manager_add_script(content.get(), script.get());
   return content;
+}
+
+/// Where there is room for the document: if not in the folder, then in memory.
+std::filesystem::path roomFor(const Bytes& document, const std::filesystem::path& folder) {
+  const bool fits = attempt([&] { const TransitFile room(folder, "room-", Bytes(document.size())); });
+  return fits ? folder : g_get_user_runtime_dir();
 }
 
 GtkWidget* newWindow(const std::string& title, GtkWidget* view) {
@@ -185,7 +192,8 @@ void PdfWindow::download(WebKitDownload* download) {
   const std::string_view url = webkit_uri_request_get_uri(webkit_download_get_request(download));
   if (download_ || !url.starts_with(kMadeByViewer)) return webkit_download_cancel(download);
   download_ = Ref<WebKitDownload>::keep(download);
-  const TransitFile file(setup_.transitFolder, "velmor-share-");
+  // The person may have another disk, and is asked where to save it only once the viewer has written it.
+  const TransitFile file(roomFor(*setup_.document, setup_.transitFolder), "velmor-share-");
   const auto attachment = std::make_shared<std::optional<std::string>>();  // Its name, if it is one.
   signals_.on<gboolean(WebKitDownload*, const char*)>(
       download, "decide-destination", [file, attachment](auto* begun, const char* name) {

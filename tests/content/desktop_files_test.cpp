@@ -3,11 +3,14 @@
 #include <adwaita.h>
 #include <gtest/gtest.h>
 
+#include <csignal>
+
 #include "content/content_world.h"
 #include "core/build_settings.h"
 #include "core/desktop_failure.h"
 #include "desktop/bring_to_front.h"
 #include "desktop/printing.h"
+#include "support/full_disk.h"
 #include "support/in_page.h"
 #include "support/pdf.h"
 #include "support/pdf_viewer.h"
@@ -173,6 +176,25 @@ TEST_F(SavedDocuments, KeepWhatWasFilledInWhileTheyWereBeingWritten) {
   PdfViewer(WEBKIT_WEB_VIEW(view)).pressSave();
   saveAs(form, "whole.pdf");
   runUntil([&] { return !files.hasUnsaved(); });
+}
+
+TEST_F(SavedDocuments, AskWhereToSaveThemAlsoIfTheProgramsOwnDiskIsFull) {
+  const auto form = fillIn();
+  std::filesystem::remove_all(transit);  // Like a full disk, it takes nothing.
+  PdfViewer(viewIn(form.window().get()).get()).pressSave();
+  EXPECT_TRUE(saveAs(form, "elsewhere.pdf").starts_with("%PDF"));
+  runUntil([&] { return !files.hasUnsaved(); });
+}
+
+TEST_F(SavedDocuments, SayThatThereIsNoRoomForThem) {
+  signal(SIGXFSZ, SIG_IGN);  // Also for the library's process.
+  const auto form = fillIn();
+  fillDisk(storingProcess(), true);
+  PdfViewer(viewIn(form.window().get()).get()).pressSave();
+  runUntil([&] { return form.sheet() != nullptr; });
+  ASSERT_TRUE(ADW_IS_MESSAGE_DIALOG(form.sheet()));
+  EXPECT_STREQ(adw_message_dialog_get_body(ADW_MESSAGE_DIALOG(form.sheet())), "No space left on device.");
+  EXPECT_TRUE(files.hasUnsaved());
 }
 
 TEST_F(SavedDocuments, ComeBackOnceWhenTheirViewerCrashes) {
