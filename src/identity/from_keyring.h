@@ -18,11 +18,11 @@ constexpr std::uint64_t kKeyringRoom = 1'048'576;
 /// text tells the person to unlock it, or `diskFull`, because a keyring on a full disk doesn't say why it
 /// fails.
 template <class T>
-Task<T> fromKeyring(Task<T> work) {
+Task<T> fromKeyring(Task<T> work, Files& files = Files::system()) {
   try {
     co_return co_await std::move(work);
   } catch (const KeyringUnavailable&) {
-    const auto free = Files::system().freeBytes(g_get_user_data_dir());
+    const auto free = files.freeBytes(g_get_user_data_dir());
     if (free && *free < kKeyringRoom) throw NativeAuthFailure::diskFull();
     throw NativeAuthFailure::keychain();
   }

@@ -8,6 +8,7 @@
 #include "core/record_json.h"
 #include "core/spawn.h"
 #include "core/text.h"
+#include "identity/from_keyring.h"
 #include "vault/while_current.h"
 
 namespace velmor {
@@ -16,18 +17,17 @@ namespace {
 constexpr std::size_t kLongestUsername = 320;
 constexpr std::size_t kLongestPassword = 1024;
 
-constexpr auto kKeyringUnavailable = "Your keyring is locked or unavailable. Unlock it and try again.";
 constexpr auto kPasswordNeeded = "Enter the SCC password when connecting or changing the username.";
 
 bool isUsername(const std::string& text) { return !text.empty() && characterCount(text) <= kLongestUsername; }
 bool isPassword(const std::string& text) { return !text.empty() && characterCount(text) <= kLongestPassword; }
 
 template <class T>
-Task<T> answered(Task<T> work) {
+Task<T> answered(Task<T> work, Files& files) {
   try {
-    co_return co_await std::move(work);
-  } catch (const KeyringUnavailable&) {
-    throw DesktopFailure::manual(kKeyringUnavailable);
+    co_return co_await fromKeyring(std::move(work), files);
+  } catch (const NativeAuthFailure& failure) {
+    throw DesktopFailure::manual(failure.text());
   }
 }
 
@@ -58,7 +58,7 @@ Task<std::optional<SCCCredentialSummary>> SCCCredentialStore::summary(OfflineAcc
 Task<std::optional<SCCCredentials>> SCCCredentialStore::read(OfflineAccount account) {
   accounts_.ensureCurrent(account);
   const auto stored =
-      co_await bound(AccountGuard{accounts_, account}, answered(keys_.load(account.directoryName())));
+      co_await bound(AccountGuard{accounts_, account}, answered(keys_.load(account.directoryName()), files_));
   if (!stored) co_return std::nullopt;
   co_return fromJson<SCCCredentials>(parseJson(textOf(*stored)));
 }
@@ -123,8 +123,8 @@ Task<> SCCCredentialStore::change(AsyncFunction<void(OfflineKeyStore::Check)> st
     mayChange();
     *changes = true;
   };
-  auto work = spawnLasting([step = std::move(step), check, news]() -> Task<> {
-    co_await answered(step(check));
+  auto work = spawnLasting([step = std::move(step), check, news, &files = files_]() -> Task<> {
+    co_await answered(step(check), files);
     notify(news);
   });
   const std::stop_callback onCancel(co_await currentStop(), [&] {

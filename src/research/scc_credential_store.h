@@ -4,6 +4,7 @@
 #include <string>
 
 #include "core/turns.h"
+#include "platform/files.h"
 #include "platform/keyring.h"
 #include "vault/mobile_account_coordinator.h"
 
@@ -37,8 +38,9 @@ struct SCCCredentialsChanged {
 /// stays. Main loop only.
 class SCCCredentialStore {
  public:
-  SCCCredentialStore(OfflineKeyStore& keys, const MobileAccountCoordinator& accounts)
-      : keys_(keys), accounts_(accounts) {}
+  SCCCredentialStore(OfflineKeyStore& keys, const MobileAccountCoordinator& accounts,
+                     Files& files = Files::system())
+      : keys_(keys), accounts_(accounts), files_(files) {}
 
   Task<std::optional<SCCCredentials>> load(OfflineAccount account);
   Task<std::optional<SCCCredentialSummary>> summary(OfflineAccount account);
@@ -62,6 +64,7 @@ class SCCCredentialStore {
 
   OfflineKeyStore& keys_;
   const MobileAccountCoordinator& accounts_;
+  Files& files_;
   Turns turns_;
 };
 

@@ -14,6 +14,11 @@ namespace {
 
 constexpr auto kPasswordNeeded = "Enter the SCC password when connecting or changing the username.";
 
+class FullDisk : public Files {
+ public:
+  std::optional<std::uint64_t> freeBytes(const std::filesystem::path&) override { return 0; }
+};
+
 /// A keyring whose changes take as long as the test wants, once they have begun.
 class SlowKeyStore : public PlayedKeyStore {
  public:
@@ -118,6 +123,14 @@ TEST_F(SccCredentialStoreTest, SaysThatTheKeyringIsLocked) {
   EXPECT_EQ(save("ada", "secret"), locked);
   runReady();
   EXPECT_EQ(changes, 0);
+}
+
+TEST_F(SccCredentialStoreTest, SaysThatTheDiskIsFull) {
+  FullDisk disk;
+  SCCCredentialStore full(keys, accounts, disk);
+  keys.refusesWriting = true;
+  EXPECT_EQ(refusalOf(full.save("ada", "secret", false, ada())),
+            "The disk is full. Make some room on it and try again.");
 }
 
 TEST_F(SccCredentialStoreTest, WritesNothingForAnAccountThatEndsWhileThePersonUnlocks) {
