@@ -30,8 +30,7 @@ bool refusesAccount(int status) { return status == 401 || status == 403; }
 
 void requireAnswer(const HttpResponse& response, const std::string& source) {
   if (isFromFirewall(response)) {
-    // It may go on for long, as where too much was asked (429).
-    throw PassingRefusal(OfflineError::invalidManifest(source + " can't be asked now"), 429);
+    throw PassingRefusal(OfflineError::invalidManifest(source + " can't be asked now"), response.status);
   }
   ensureFromService(response);
   const int status = response.status;

@@ -14,7 +14,7 @@ enum class DownloadEnd {
   unanswered,  // Nobody gets anything: the service can't be reached.
   away,        // The same, because it serves nobody now.
   refused,     // This document may arrive later. It says nothing of others.
-  busy,        // The same, from a storage host or a disk that may serve nobody now.
+  busy,        // The same, from a storage host, a firewall or a disk that may serve nobody now.
   noRoom,      // There was none for this document. Smaller ones may fit.
   other,       // No later attempt would help.
 };

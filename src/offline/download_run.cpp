@@ -37,6 +37,8 @@ DownloadEnd endAfter(Host host, int status) {
   const bool isAway = status == 429 || (status >= 502 && status <= 504);
   if (host == Host::storage) return isAway ? DownloadEnd::busy : DownloadEnd::refused;
   if (status == kNoAnswer) return DownloadEnd::unanswered;
+  // Of a firewall, which may refuse everything or only some documents.
+  if (status == 403) return DownloadEnd::busy;
   return isAway || status == 401 ? DownloadEnd::away : DownloadEnd::refused;
 }
 

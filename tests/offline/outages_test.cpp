@@ -295,10 +295,21 @@ TEST_F(Outages, OfAFirewallAreNoRefusalByTheService) {
   transport.answer = [](const auto&) { return ScriptedTransport::Answer{R"({"message":"Forbidden"})", 403}; };
   save(50);
   pass(1h);
-  EXPECT_LT(transport.requests.size(), 60U) << "It may be for good.";
+  EXPECT_LT(transport.requests.size(), 150U) << "It may be for good.";
   answerWith(200);
   pass(10min);
   runUntil([&] { return complete() == 50; });
+}
+
+TEST_F(Outages, OfAFirewallOverSomeDocumentsKeepNoOthersBack) {
+  transport.answer = [](const HttpRequest& request) {
+    return request.method != "GET" && std::stoi(documentOf(request)) < 30
+               ? ScriptedTransport::Answer{R"({"message":"Forbidden"})", 403}
+               : served(request);
+  };
+  save(100);
+  pass(5min);
+  EXPECT_EQ(complete(), 70);
 }
 
 TEST_F(Outages, EndWithinAMinuteOfAWorkingNetwork) {
