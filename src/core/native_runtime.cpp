@@ -58,7 +58,10 @@ void NativeRuntime::beginConnection(const Url& url) {
 bool NativeRuntime::endConnection(const Url& url) {
   const auto connection = NativeLinkPolicy::connection(url);
   const std::lock_guard lock(mutex_);
-  return connection && connections_.erase(*connection) > 0;
+  if (!connection || !connections_.contains(*connection)) return false;
+  // Whoever has declined it by mistake can go back in the browser, and make it after all.
+  if (NativeLinkPolicy::path(url)) connections_.erase(*connection);
+  return true;
 }
 
 void NativeRuntime::forgetConnections() {

@@ -36,7 +36,7 @@ class NativeRuntime {
 
   /// Remembers the connection to an outside service that begins at the URL, if that names one.
   void beginConnection(const Url& url);
-  /// Whether this session has begun the connection that the URL ends. Each ends once.
+  /// Whether this session has begun the connection that the URL ends. Each is made once.
   bool endConnection(const Url& url);
   void forgetConnections();
 

@@ -79,3 +79,17 @@ TEST_F(Connection, EndsInTheBrowserForNobodyButWhoeverBeganIt) {
   // Its list of events, hidden here, has all that it was ever told.
   EXPECT_EQ(inPage(page(), "return document.body.textContent").find("ANOTHERS"), std::string::npos);
 }
+
+TEST_F(Connection, MadeAfterARefusalReachesThePage) {
+  googleInBrowser = true;
+  start();
+  signIn("ada@example.test");
+  reads("Signed in");
+  begin("https://app.velmor.test/mobile/integrations/drive?transactionId=ADAS");
+  runUntil([&] { return !opened.empty(); });
+  openWithProgram("velmorlaw://integrations/failed?transactionId=ADAS");
+  EXPECT_EQ(answer(), "Error: The operation was cancelled.");
+  // They have pressed the wrong button, go back in the browser, and connect.
+  openWithProgram("velmorlaw://integrations/completed?transactionId=ADAS&completionCode=ADAS");
+  reads("/integrations/completed?transactionId=ADAS");
+}
