@@ -336,7 +336,7 @@ TEST_F(ResearchScript, ReadsDocumentsWithoutLeavingTheResults) {
 
 TEST_F(ResearchScript, ReadsJudgementsThatOnlyAScriptOfThePageShows) {
   site.pages[kResults] = kSite + "results_by_script.html";
-  for (const auto* place : {"beside", "row", "frame", "pages"}) {
+  for (const auto* place : {"beside", "row", "frame", "pages", "instead", "anew"}) {
     open(kResults + "?place=" + place);
     const auto answer = ask("SCC_EXTRACT_RESULTS", {{"query", "stolen"}});
     std::vector<std::string> quoted;
@@ -347,6 +347,26 @@ TEST_F(ResearchScript, ReadsJudgementsThatOnlyAScriptOfThePageShows) {
                                                 "The goods had been stolen by 2 of the tenants."}))
         << place << answer;
   }
+}
+
+TEST_F(ResearchScript, ShowsAJudgementThatLoadsThePageAnewOnceItHasAnswered) {
+  site.pages[kResults] = kSite + "results_by_script.html";
+  open(kResults + "?place=anew");
+  const auto answer =
+      ask("SCC_OPEN_STORED_SOURCE", {{"documentId", "2019 4 scc 1"}, {"expectedCitation", "(2019) 4 SCC 1"}});
+  EXPECT_EQ(answer["identity"]["verified"], true) << answer;
+  awaitPage(kResults + "?place=anew&n=1");
+}
+
+TEST_F(ResearchScript, SavesAJudgementThatAFormBringsFromAWindowOfItsOwn) {
+  site.pages[kResults] = site.pages["/Members/NoteView.aspx"] = kSite + "results_by_script.html";
+  open(kResults + "?place=own");
+  const Json first = {
+      {"documentId", "2019 4 scc 1"}, {"expectedCitation", "(2019) 4 SCC 1"}, {"includeJudgment", true}};
+  EXPECT_EQ(ask("SCC_OPEN_STORED_SOURCE", first)["identity"]["verified"], true);
+  EXPECT_EQ(ask("SCC_TRIGGER_PDF", first)["openingViewer"], true);
+  runUntil([this] { return !windows.empty(); });
+  EXPECT_EQ(windows, std::vector{site.url + "/Members/NoteView.aspx?place=own&n=1"});
 }
 
 /// What a site shows only once a result is pressed: what may be pressed there, and what is read.
@@ -369,6 +389,7 @@ TEST_F(ResearchScript, PressesOnlyWhatOpensACaseAndReadsAllOfIt) {
                                    {"long", "1 2", both},
                                    {"scrolled", "1 2", both},
                                    {"redrawn", "1 2", both},
+                                   {"replaced", "1 2", both},
                                    {"opened", "2", both}}) {
     open(kResults + "?site=" + page);
     inScript("const now = performance.now.bind(performance); performance.now = () => now() * " +
@@ -411,6 +432,22 @@ TEST_F(ResearchScript, KnowsWhatOpensACaseByItsWords) {
   }
 }
 
+TEST_F(ResearchScript, LeavesTheToolsOfACardAlone) {
+  site.pages[kResults] = kSite + "results_pressed.html";
+  for (const std::string name : {"><i>Email Asha v. State</i>", " aria-label='Email Asha v. State'>"}) {
+    open(kResults);
+    inSite(
+        "const row = document.querySelector('li'); row.style.cursor = 'pointer'; row.onclick = () => "
+        "choose(1);"
+        "row.innerHTML = " +
+        Json("<button onclick=\"press('Email'); event.stopPropagation()\"" + name +
+             "✉</button><h3>Asha v. State</h3><p>(2019) 4 SCC 1</p><p>3 March 2019</p>")
+            .dump());
+    ask("SCC_OPEN_STORED_SOURCE", {{"documentId", "2019 4 scc 1"}, {"expectedCitation", "(2019) 4 SCC 1"}});
+    EXPECT_EQ(inSite("return pressed.join(' ')"), "1") << name;
+  }
+}
+
 TEST_F(ResearchScript, SavesTheJudgementThatWasAskedForAmongOthers) {
   site.pages[kResults] = kSite + "results_pressed.html";
   for (const auto& [page, pressed] : std::initializer_list<std::pair<std::string, std::string>>{
@@ -434,6 +471,11 @@ TEST_F(ResearchScript, ReadsAJudgementWhosePageBringsItInParts) {
       document.querySelector("main").innerHTML = parts.slice(0, count).join("") + (count < 2 ? "Loading…" : "");
     };
     show(0);
+    const { body } = document;
+    if (parent !== window) {
+      body.remove();  // It has none until the scripts above it have come.
+      setTimeout(() => document.documentElement.append(body), 300);
+    }
     setTimeout(show, 1000, 1);
     setTimeout(show, 3000, 2);
   </script>)";
@@ -444,6 +486,41 @@ TEST_F(ResearchScript, ReadsAJudgementWhosePageBringsItInParts) {
   open("/Members/NoteView.aspx");
   EXPECT_EQ(ask("SCC_READ_CITATION_RESULT")["text"],
             "1. Leave is granted.\n\n2. The breach is proved beyond doubt.");
+}
+
+TEST_F(ResearchScript, ReadsTheJudgementBehindItsTab) {
+  const TemporaryFolder folder;
+  const auto page = folder.path() / "page";
+  site.pages["/Members/NoteView.aspx"] = page;
+  const std::string parts =
+      "<div>Property - Lease - Trees</div><div style='display: none'><p>Leave granted.</p><p>The appeal "
+      "fails.</p></div><div style='display: none'>Write a note on this judgment here.</div>";
+  for (const auto& below : {parts, "<div>" + parts + "</div>"}) {
+    std::ofstream(page)
+        << "<h1>Asha Rao v. State</h1><p>(2019) 4 SCC 501</p><ul><li><a "
+           "href='javascript:show(0)'>Headnotes</a><li><a href='javascript:show(1)'>Judgment</a>"
+           "<li><a href='javascript:show(2)'>My notes</a></ul>"
+        << below;
+    open("/Members/NoteView.aspx");
+    const auto read = ask("SCC_READ_CITATION_RESULT");
+    EXPECT_EQ(read["summary"], "Property - Lease - Trees") << below;
+    EXPECT_EQ(read["text"], "Leave granted.\n\nThe appeal fails.") << below;
+  }
+}
+
+TEST_F(ResearchScript, ReadsTheJudgementInADialogRatherThanWhatLiesBelow) {
+  const TemporaryFolder folder;
+  const auto page = folder.path() / "page";
+  std::ofstream(page)
+      << "<table><tr><td><a href='NoteView.aspx?ref=VD-9'>X v. Y</a><tr><td>SEN, J.- The appeal "
+         "must fail.</table><form role=dialog>Send X v. Y to a friend</form><div role=dialog>"
+         "<h2>Applicant v. State</h2><p><span>Citation</span>AIR 1961 SC 1411</p>"
+         "<h3>Judgment</h3><p>The appeal is allowed.";
+  site.pages["/Members/NoteView.aspx"] = page;
+  open("/Members/NoteView.aspx");
+  const auto read = ask("SCC_READ_CITATION_RESULT");
+  EXPECT_EQ(read["citation"], "AIR 1961 SC 1411") << "Only its style keeps it apart from its name.";
+  EXPECT_EQ(read["text"], "The appeal is allowed.");
 }
 
 TEST_F(ResearchScript, KeepsTheWordsOfAJudgementWhole) {
@@ -742,6 +819,14 @@ TEST_F(ResearchScript, SavesWithWhatSavesTheJudgementAndNothingElse) {
             ""},
            {"<details><summary>Download ▾</summary><button>Word</button><button>PDF</button></details>",
             "PDF"},
+           {"<details><summary>Download ▾</summary><button>Word (1 credit)</button><button>PDF</button>"
+            "</details>",
+            "PDF"},
+           {"<button onclick=\"nextElementSibling.hidden = false\">Download PDF</button><div hidden><p>This "
+            "PDF "
+            "uses 1 credit. You have 12 "
+            "left.</p><div><button>Download</button><button>No</button></div></div>",
+            "Download PDF"},
            {"<details><summary>Tools</summary><button>Share</button><button>Print</button></details>",
             "Print"},
            {"<details><summary>Tools</summary><button>Share</button><button>Save</button></details>", ""},
@@ -770,6 +855,8 @@ TEST_F(ResearchScript, SavesWithWhatSavesTheJudgementAndNothingElse) {
   EXPECT_EQ(inSite("return location.hash"), "");
   EXPECT_TRUE(isClicked("<a href='Search.aspx'>PDF</a>"));
   awaitPage("/Members/Search.aspx");
+  EXPECT_TRUE(isClicked("<form action='Print.aspx'><input type=submit value='Print / Save'></form>"));
+  awaitPage("/Members/Print.aspx");
 }
 
 /// Two cases can begin on one page of a report, and every report spells its parties in a way of its own.
@@ -911,6 +998,14 @@ TEST_F(ResearchScript, FindsByCitationAndConfirmsTheFullPrint) {
       "document.querySelector('main span').outerHTML ="
       "'<p>Page: 514</p><p>The bond of sale, which was lost, had 20 pages.</p>'");
   EXPECT_EQ(ask("SCC_CONFIRM_TRUEPRINT", first), (Json{{"confirmed", true}})) << "Nothing tells how many.";
+
+  inSite(
+      "document.querySelector('main').innerHTML = '<p>(2019) 4 SCC 501</p><label><input type=radio name=as "
+      "checked>"
+      "Save as a PDF file</label><label><input type=radio name=as>Send to the printer</label>"
+      "<button onclick=\"saved = this.textContent\">Continue</button>'");
+  ask("SCC_CONFIRM_TRUEPRINT", first);
+  EXPECT_EQ(inSite("return window.saved"), "Continue");
 }
 
 TEST_F(ResearchScript, TellsOnceTheSiteHasNothingByACitation) {
@@ -1006,6 +1101,19 @@ TEST_F(ResearchScript, ListsResultsBesideAnEmptyFolder) {
                          "<li><a href='NoteView.aspx?ref=VD-2'>X v. Y</a></ul>";
   open(kResults);
   EXPECT_EQ(listed(), (std::vector<std::string>{"VD-1", "VD-2"}));
+}
+
+TEST_F(ResearchScript, ListsCasesWhoseNamesStandBesideWhatOpensThem) {
+  const TemporaryFolder folder;
+  const auto page = folder.path() / "page";
+  site.pages[kResults] = page;
+  std::ofstream(page)
+      << "<main><p>2 judgments found</p><table>"
+         "<tr><td>Asha v. State<td>(2019) 4 SCC 1<td>3 March 2019<td><button>View</button>"
+         "<tr><td>Banu v. State<td>(2019) 4 SCC 2<td>3 March 2019<td><input type=submit value=View></table>"
+         "<h3>Latest judgments</h3><p><a href='NoteView.aspx?ref=VD-9'>X v. Y</a>, (2018) 7 SCC 9";
+  open(kResults);
+  EXPECT_EQ(listed(), (std::vector<std::string>{"2019 4 scc 1", "2019 4 scc 2"}));
 }
 
 TEST_F(ResearchScript, KeepsApartFromThePage) {

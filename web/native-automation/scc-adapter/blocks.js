@@ -2,14 +2,14 @@
 
 import { wording } from "./wording.js";
 import { BLOCKS, isProse, linesOf, sentenceWords, tidy } from "./text.js";
-import { openerOf, QUOTATIONS, rankOf } from "./sections.js";
+import { openerOf, panelsIn, QUOTATIONS, rankOf } from "./sections.js";
 import { hiddenWithin, hides } from "./styles.js";
 import { foldsIn } from "./folds.js";
 
 const FRAMEWORK = "nav, footer, [role=navigation], [role=contentinfo], [role=banner], body > header";
 
 /** Tells what belongs to a document's text: folded parts and tabs do, what is hidden in a line does not. */
-function textFilter(root) {
+function textFilter(root, panels) {
   const isOnScreen = root.ownerDocument === document;
   const styleOf = (element) => (isOnScreen ? getComputedStyle(element) : element.style);
   const concealed = isOnScreen ? new Set() : hiddenWithin(root);
@@ -21,7 +21,8 @@ function textFilter(root) {
     if (folded.has(element)) return true;
     if (!element.matches(BLOCKS)) return !isHidden(element);
     const isGone = element.hidden || style?.display === "none" || style?.visibility === "hidden";
-    return !isGone || (!element.closest("p") && Boolean(openerOf(element)));
+    const isTab = () => panels.some(({ part, section }) => part === element && section);
+    return !isGone || isTab() || (!element.closest("p") && Boolean(openerOf(element)));
   };
 }
 
@@ -98,7 +99,8 @@ function blockOfLines(lines) {
 
 /** The texts of a document, each as long as its block goes on. */
 export function blocksOf(root) {
-  const lines = linesOf(root, textFilter(root), root.childNodes, isPageMark);
+  const panels = panelsIn(root);
+  const lines = linesOf(root, textFilter(root, panels), root.childNodes, isPageMark);
   const parted = blockOfLines(lines);
   const isBetweenPages = pageFinder(lines);
   const told = lines.filter(({ text }) => isProse(text));
@@ -130,7 +132,8 @@ export function blocksOf(root) {
       if (breaks && !isBroken(above.text, text)) last.lines.push({ text, block });
       else above.text += ` ${text}`;
     } else if (!block.closest(FRAMEWORK)) {
-      blocks.push({ text, block, end: block, breaks, lines: [{ text, block }] });
+      const panel = panels.findLast(({ part }) => part.contains(block));
+      blocks.push({ text, block, end: block, breaks, panel, lines: [{ text, block }] });
     }
   }
   return blocks;

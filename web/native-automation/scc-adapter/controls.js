@@ -78,13 +78,32 @@ export const PRESSED = "button, a, summary, input[type=submit], input[type=butto
   "[role=button], [role=link], [role=tab], [role=menuitem], [onclick]";
 export const isEnabled = (control) => !control.disabled && control.getAttribute("aria-disabled") !== "true";
 
+/** Whether a text stands in another control. */
+export function isInOther(start, control) {
+  const other = start.parentElement.closest(PRESSED);
+  return Boolean(other) && !other.contains(control) && !control.contains(other);
+}
+
+/** What a part of the page says beside a control, and in no other one. */
+const saidBeside = (control, part) =>
+  linesOf(part).filter(({ start }) => !isInOther(start, control)).map(({ text }) => text);
+
 /** Whether a price is named beside a control, and neither in another one nor in a sentence, or it says so itself. */
 export function costs(control) {
-  const line = control.closest("li, tr, p, div") ?? control;
-  const others = all(PRESSED, line).filter((other) => !other.contains(control) && !control.contains(other));
-  const said = linesOf(line).filter(({ text, start }) => !isProse(text) && !others.some((other) => other.contains(start)))
-    .map(({ text }) => text).join(" ");
+  let line = control.closest("li, tr, p, div") ?? control;
+  // Each can have an element of its own, as in "PDF" | "₹ 50".
+  const isAlone = (part) => textOf(part).length < 150 &&
+    !all(PRESSED, part).some((other) => !other.contains(control) && !control.contains(other));
+  while (line.parentElement && line !== document.body && isAlone(line.parentElement)) line = line.parentElement;
+  const said = saidBeside(control, line).filter((text) => !isProse(text)).join(" ");
   return wording.price.test(said.length < 150 ? `${control.title} ${said}` : control.title);
+}
+
+/** Whether a price is named around a control, also in a sentence, such as "This uses 1 credit. Continue?" */
+export function asksPrice(control, most) {
+  let part = control;
+  while (part.parentElement && textOf(part.parentElement).length < most) part = part.parentElement;
+  return saidBeside(control, part).some((text) => wording.price.test(text));
 }
 
 /** The first control with such a name; of several patterns, the earlier counts more. */
@@ -100,9 +119,12 @@ export function controlNamed(patterns, root = document) {
 export const follows = (one, other) =>
   Boolean(one.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING);
 
+/** Whether a link loads an address, perhaps that of the same page in another order. */
+export const loads = (control) =>
+  control.matches("a[href]:not([href^='#'], [onclick])") && /^http/.test(control.protocol);
+
 /** Whether a link leads to another page. */
-export const leadsAway = (control) => control.matches("a[href]:not([href^='#'], [onclick])") &&
-  /^http/.test(control.protocol) && control.pathname !== location.pathname;
+export const leadsAway = (control) => loads(control) && control.pathname !== location.pathname;
 
 /** The nearest control below a field of which this holds, at most in its form. */
 export function controlBelow(field, holds, root = field.form) {

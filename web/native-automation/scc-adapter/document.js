@@ -1,7 +1,7 @@
 // Takes a document apart, whether it is on screen or was only fetched.
 
 import { wording } from "./wording.js";
-import { isProse, isRaised, raise, tidy } from "./text.js";
+import { DIALOGS, isProse, isRaised, raise, tidy } from "./text.js";
 import { paths } from "./navigation.js";
 import { citationsIn, DATE, datesIn, withoutCitations } from "./citations.js";
 import { factsOf, leadsToAnother, ownPart, partiesIn } from "./facts.js";
@@ -280,8 +280,17 @@ function suggestedIn(blocks) {
   });
 }
 
+/** The texts of the dialog that shows the case, if one does. It lies over others, such as a list of what was read. */
+function inFront(blocks) {
+  const dialogs = Map.groupBy(blocks, ({ block }) => block.closest(DIALOGS));
+  dialogs.delete(null);
+  const showsCase = (texts) =>
+    texts.some(({ text }) => wording.parties.test(text)) && texts.some((each) => isSaid(each) && isOfCase(each));
+  return [...dialogs.values()].find(showsCase) ?? blocks;
+}
+
 export function readDocument(root) {
-  const all = blocksOf(root);
+  const all = inFront(blocksOf(root));
   const suggested = new Set(suggestedIn(all));
   const blocks = all.filter((each) => !isListed(each) && !suggested.has(each));
   const isFootnote = footnoteFilter(root, blocks);

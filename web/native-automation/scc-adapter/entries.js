@@ -3,8 +3,8 @@
 import { wording } from "./wording.js";
 import { untilChanged } from "./waiting.js";
 import { isAt, paths } from "./navigation.js";
-import { HEADINGS, MARGIN, pageLines, textOf } from "./text.js";
-import { controlNamed, follows, PRESSED } from "./controls.js";
+import { DIALOGS, HEADINGS, isProse, linesOf, MARGIN, pageLines, textOf } from "./text.js";
+import { all, around, follows, isEnabled, nameOf, PRESSED } from "./controls.js";
 import { tellsOfMoreThan, tellsOfNone } from "./amounts.js";
 import { findRows, linesIn, NAMED, REPORTED } from "./rows.js";
 
@@ -83,11 +83,21 @@ function isWithin(rows, node) {
   return false;
 }
 
+/** Whether "Close" is there for a judgement, and not for the site's news. */
+function closesCase(control) {
+  const isWhole = (part) => part.matches(DIALOGS) || linesOf(part).some(({ text }) => isProse(text));
+  return linesOf(around(control, isWhole)).some(({ text }) => wording.parties.test(text));
+}
+
+/** What leads back to the list from a judgement that stands in its place. */
+export const wayBack = () => all(PRESSED).filter(isEnabled).find((control) =>
+  wording.backToResults.test(nameOf(control)) || (wording.closes.test(nameOf(control)) && closesCase(control)));
+
 /** What the page says beside these rows, some of them results, if it shows a list and no judgement instead. */
 function linesBeside(found) {
   const rows = new Set(found.flatMap(({ row }) => row));
   const lines = pageLines().filter(({ start }) => !isWithin(rows, start));
-  const isList = isAt(paths.results) && !tellsOfNone(lines) && !controlNamed(wording.backToResults);
+  const isList = isAt(paths.results) && !tellsOfNone(lines) && !wayBack();
   return isList ? lines : null;
 }
 

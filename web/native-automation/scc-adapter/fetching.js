@@ -25,15 +25,21 @@ function documentIn(body) {
   return (read?.title || read?.citation) && read.paragraphs.length ? read : null;
 }
 
+/** Has the browser show a page where nobody sees it. */
+export function unseenFrame(properties) {
+  const frame = Object.assign(document.createElement("iframe"), properties);
+  frame.style.cssText = "position: fixed; left: -3000px; width: 1200px; height: 900px";
+  document.documentElement.append(frame);
+  return frame;
+}
+
 /** Reads a page that its own scripts write: only a browser sees it. */
 async function readWritten(address) {
-  const frame = document.createElement("iframe");
-  frame.style.cssText = "position: fixed; left: -3000px; width: 1200px; height: 900px";
-  frame.src = address;
-  document.documentElement.append(frame);
+  const frame = unseenFrame({ src: address });
   const body = () => frame.contentDocument?.body;
   const ageOfText = ageOf(() => body()?.textContent);
-  const isWhole = () => ageOfText() > (isBusy(body()) ? PART : 500);
+  // A script above its text keeps a page without a body until it has come.
+  const isWhole = () => Boolean(body()) && ageOfText() > (isBusy(body()) ? PART : 500);
   // What has stayed the same for so long shows no document.
   const read = await until(() => (isWhole() && documentIn(body())) || ageOfText() > PART, 40);
   frame.remove();

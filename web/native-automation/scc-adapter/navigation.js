@@ -32,6 +32,16 @@ export const leave = (press, answered, seconds) => new Promise((done) => {
   });
 });
 
+/** What something answers, or nothing if that leads to another page. */
+export async function unlessLeft(act) {
+  let isDone = false;
+  const end = () => { isDone = true; };
+  const answer = act();
+  answer.then(end, end);
+  await leave(() => {}, () => isDone, 600);
+  return isDone ? answer : null;
+}
+
 /**
  * Some sites load the page anew with each choice. Then the answer is what was pressed until then, and the program asks
  * again on the next page.
@@ -39,10 +49,5 @@ export const leave = (press, answered, seconds) => new Promise((done) => {
 export async function acrossPages(act, pressed) {
   if (!pressed) return act([]);
   if (isLeaving()) return { pressed };
-  let isDone = false;
-  const end = () => { isDone = true; };
-  const answer = act(pressed);
-  answer.then(end, end);
-  await leave(() => {}, () => isDone, 600);
-  return isDone ? answer : { pressed };
+  return await unlessLeft(() => act(pressed)) ?? { pressed };
 }

@@ -3,8 +3,9 @@
 
 import { wording } from "./wording.js";
 import { linesOf, tidy } from "./text.js";
-import { all, costs, follows, isEnabled, leadsAway, nameOf, PRESSED } from "./controls.js";
+import { all, costs, follows, isEnabled, isInOther, loads, nameOf, PRESSED } from "./controls.js";
 import { citationsIn, withoutCitations } from "./citations.js";
+import { paths } from "./navigation.js";
 import { linesIn } from "./rows.js";
 
 /** How a text names a case, up to its second party, which can be cut off. */
@@ -16,7 +17,7 @@ function isTitle(control, row) {
   const name = [...lines, lines.join(" ")].find((text) => wording.parties.test(text))?.toLowerCase();
   return Boolean(name) && !linesIn(row).some(({ text, start }) =>
     wording.parties.test(text) && name.includes(firstParty(text)) &&
-    follows(start, control) && !control.contains(start) && !start.parentElement.closest(PRESSED));
+    follows(start, control) && !control.contains(start) && !isInOther(start, control));
 }
 
 /** Whether a control says that it opens the case, as "View", "Full text", "Read A v. B" or a citation does. */
@@ -28,21 +29,23 @@ function saysOpen(control) {
 }
 
 /** Whether a row names its price, unlike a sum that a court has awarded, and not in another control. */
-const hasPrice = (row, open) => linesIn(row).some(({ text, start }) => {
-  const control = start.parentElement.closest(PRESSED);
-  const isOthers = control && !control.contains(open) && !open.contains(control);
-  return !isOthers && text.split(/ [–—|·-] |[,;] /).some((part) => wording.asksMoney.test(part));
-});
+const hasPrice = (row, open) => linesIn(row).some(({ text, start }) =>
+  !isInOther(start, open) && text.split(/ [–—|·-] |[,;] /).some((part) => wording.asksMoney.test(part)));
 
 /** What opens the case of a result beside the list and costs nothing, if anything does. */
 export function openerOf({ open, row }) {
   if (hasPrice(row, open)) return undefined;
   if (isTitle(open, row)) return open;
   const others = all(PRESSED, row[0].parentElement)
-    .filter((control) => row.some((node) => node.contains(control)) && !leadsAway(control));
+    .filter((control) => row.some((node) => node.contains(control)) && !loads(control));
   return [open, ...others].find(saysOpen);
 }
 
-/** What leads from the headnotes of a judgement on screen to its whole text. */
-export const fullTextIn = (part) => all(PRESSED, part).find((control) =>
-  wording.fullText.test(nameOf(control)) && isEnabled(control) && !costs(control));
+/** What leads from the headnotes of a judgement on screen to its whole text, as "Full text" or the tab "Judgment" do. */
+export function fullTextIn(part) {
+  const controls = all(PRESSED, part).filter((control) => isEnabled(control) && !costs(control));
+  // A column of the list can have the same name, and sort it.
+  const isTab = (control) => !loads(control) || control.pathname === paths.document;
+  return controls.find((control) => wording.fullText.test(nameOf(control))) ??
+    controls.find((control) => wording.textTab.test(nameOf(control)) && isTab(control));
+}

@@ -2,9 +2,10 @@
 
 import { memory } from "./memory.js";
 import { until } from "./waiting.js";
-import { paths } from "./navigation.js";
+import { isAt, paths } from "./navigation.js";
 import { linesOf, textOf } from "./text.js";
 import { documentReader } from "./fetching.js";
+import { catchFormAnswers, isFormAnswer } from "./form-answers.js";
 import { keysOf } from "./citations.js";
 import { entries } from "./entries.js";
 import { openDocument } from "./judgement.js";
@@ -12,7 +13,7 @@ import { isBusy, settle } from "./loading.js";
 import { fullTextIn, openerOf } from "./openers.js";
 import { linesBesideRows, readResults } from "./results.js";
 import { untilAlone, watchPerson } from "./person.js";
-import { isInRowOf, partShownSince, readingPane, toolsPart } from "./pane.js";
+import { isOnScreen, partShownSince, readingPane, toolsPart } from "./pane.js";
 import { readWhole } from "./whole.js";
 import { agrees, expectation, hasParties, identityOf, judgmentOf, ownKeys } from "./identity.js";
 
@@ -35,14 +36,16 @@ function anotherBegins(title, list) {
   return isNamed() ? () => false : isNamed;
 }
 
-// Where the judgement of each result has been shown, by what opens it: several can stay open in their rows.
+// Where the judgement of each result has been shown, by what opens it: several can stay open.
 const places = new WeakMap();
+
+const lengthOf = (paragraphs) => paragraphs.reduce((length, { text }) => length + text.length, 0);
 
 /** Gives what looks for the judgement of a result on screen, now that something is about to open it. */
 function awaited({ open, doi, title, citation }, expected, before) {
   const findPart = partShownSince(open);
   const known = new Set(before?.paragraphs.map(({ text }) => text));
-  memory.opened = { doi, title, citation };
+  memory.opened = { doi, title, citation, open };
   const length = () => {
     memory.opened.part = findPart();
     return memory.opened.part ? textOf(memory.opened.part).length : 0;
@@ -51,22 +54,25 @@ function awaited({ open, doi, title, citation }, expected, before) {
     const read = length() ? openDocument() : null;
     if (!read?.paragraphs.length) return false;
     // The name can come before the text.
-    const isOld = read.paragraphs.filter(({ text }) => known.has(text)).length >= read.paragraphs.length / 2;
+    const isOld = lengthOf(read.paragraphs.filter(({ text }) => known.has(text))) >= lengthOf(read.paragraphs) / 2;
     return !isOld && (read.title !== before?.title || agrees(read, expected));
   };
   return { length, isThere };
 }
 
 /** Reads all of a judgement that came after so many seconds. */
-async function readShown({ open, title }, list, length, seconds) {
+async function readShown(entry, list, length, seconds) {
   await settle(length);
-  places.set(open, memory.opened.part);
-  // Some begin with the headnotes.
-  const isWhole = () => openDocument()?.paragraphs.some(({ kind }) => kind === "judgment");
+  places.set(entry.open, memory.opened.part);
+  // Some begin with the headnotes, and can have the text on a page of its own.
+  const isWhole = () => memory.opened.page || openDocument()?.paragraphs.some(({ kind }) => kind === "judgment");
   const fullText = isWhole() ? null : fullTextIn(toolsPart() ?? document.body);
   fullText?.click();
-  if (fullText && await until(isWhole, 10)) await settle(length);
-  return readWhole(anotherBegins(title, list), seconds);
+  if (fullText && await until(isWhole, 10) && !memory.opened.page) await settle(length);
+  const { page, part } = memory.opened;
+  const read = page && await readPage(page, entry);
+  memory.opened.part = part;
+  return read || readWhole(anotherBegins(entry.title, list), seconds);
 }
 
 // The result that was pressed without an answer: its text can still come, and would stand below the name of the next one.
@@ -78,11 +84,13 @@ async function readAnswer(entry, list, expected, before) {
   const isDisturbed = watchPerson();
   const { length, isThere } = awaited(entry, expected, before);
   const start = performance.now();
+  const release = catchFormAnswers(isDisturbed);
   open.click();
   const isOver = () => memory.opened.page || isDisturbed() || isThere();
   // Any text is an answer, such as that this judgement isn't subscribed to.
   const isAnswered = () => memory.opened.part && !isBusy();
   const hasCome = await until(isOver, 10) ?? (!isAnswered() && await until(isOver, 20));
+  release();
   const seconds = (performance.now() - start) / 1000;
   const { page } = memory.opened;
   const read = hasCome && !isDisturbed() &&
@@ -101,7 +109,7 @@ async function press(entry, list, expected) {
   if (unanswered && unanswered.doi !== doi) await until(unanswered.isThere, 10);
   unanswered = null;
   const place = places.get(open);
-  if (place && isInRowOf(open, place)) memory.opened = { doi, title, citation, part: place };
+  if (place && isOnScreen(place)) memory.opened = { doi, title, citation, open, part: place };
   const before = openDocument();
   // Pressed again, it could close.
   const isOpen = before?.paragraphs.length && agrees(before, expected);
@@ -129,8 +137,13 @@ export function pressingReader() {
     if (!read && isDisturbed() && tries > 1) return readPressed(entry, tries - 1);
     vain = read ? 0 : vain + 1;
     // The way back of an application that shows one page after the other, unlike one that makes its list anew
-    const isListed = open.isConnected || entries().some((each) => textOf(each.title) === textOf(entry.open));
-    if (!isListed && location.href !== address) history.back();
+    const isListed = () => isAt(paths.results) &&
+      (open.isConnected || entries().some((each) => textOf(each.title) === textOf(entry.open)));
+    if (!isListed() && location.href !== address) {
+      history.back();
+      // The address changes later, and the list can come later still.
+      await until(() => location.href === address && isListed(), 5);
+    }
     return read;
   };
   return readPressed;
@@ -150,7 +163,10 @@ export async function openStoredSource(source) {
   if (!read) return {};
   const identity = identityOf(read, expected);
   // To be shown, its page follows the answer. From another one, nobody would find back to the list.
-  const { page } = memory.opened;
-  if (page && identity.verified && !source.includeJudgment) setTimeout(() => location.assign(page));
+  const { page, part } = memory.opened;
+  if (identity.verified && !source.includeJudgment) {
+    if (page) setTimeout(() => location.assign(page));
+    if (isFormAnswer(part)) setTimeout(() => open.click());
+  }
   return { identity, ...(source.includeJudgment ? judgmentOf(read, identity.documentId) : {}) };
 }

@@ -24,9 +24,8 @@ function besideList(element, rows) {
 }
 const resultRows = () => entries().flatMap(({ row }) => row);
 
-/** Whether a part of the page is on screen in the row of what opens it. */
-export const isInRowOf = (opener, part) =>
-  shown(part) && resultRows().some((row) => row.contains(opener) && row.contains(part));
+/** Whether a part of the page is still there, as is the frame around it. */
+export const isOnScreen = (part) => part.isConnected && Boolean(part.ownerDocument.defaultView) && shown(part);
 
 /** What the frames of the page show. */
 const framedLines = () => all("iframe, frame").map((frame) => frame.contentDocument?.body).filter(Boolean)
@@ -71,7 +70,13 @@ function partAround(lines, rows) {
 export function partShownSince(opener) {
   // By their words: some pages make all of their elements anew.
   const known = new Set([pageLines(), ...framedLines()].flat().map(({ text }) => text));
-  const before = resultRows();
+  // The judgement before can look like a result, as with a link to its own page.
+  const { part: last } = memory.opened;
+  const before = resultRows().filter((row) => !last?.contains(row));
+  // The list can come once more, in a frame with the judgement.
+  const listedAgain = ({ body }) => linesOf(body)
+    .filter((line) => isName(line) && known.has(line.text) && !textOf(opener).includes(line.text))
+    .map(({ block }) => block);
   return () => {
     // The list can have come anew, too.
     const left = before.filter((row) => row.isConnected);
@@ -80,14 +85,16 @@ export function partShownSince(opener) {
     if (opener.isConnected) for (const row of rows) if (!row.contains(opener)) parts.delete(row);
     const fresh = [...parts.values(), ...framedLines()].map((lines) => lines.filter(({ text }) => !known.has(text)));
     const [longest] = fresh.sort((one, other) => lengthOf(other) - lengthOf(one));
-    return longest && lengthOf(longest) ? partAround(longest, rows) : null;
+    if (!longest || !lengthOf(longest)) return null;
+    const { ownerDocument } = longest[0].start;
+    return partAround(longest, ownerDocument === document ? rows : listedAgain(ownerDocument));
   };
 }
 
 /** Where a judgement is being read. */
 export function readingPane() {
   const { part } = memory.opened;
-  if (part?.isConnected && shown(part)) return part;
+  if (part && isOnScreen(part)) return part;
   const opener = all(PRESSED).find((control) =>
     !isInEntry(control) && [wording.fullScreen, wording.saveDocument].some((name) => name.test(nameOf(control))));
   const named = pageLines().filter(({ text, start }) =>

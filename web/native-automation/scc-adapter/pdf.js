@@ -2,16 +2,17 @@ import { wording } from "./wording.js";
 import { failures } from "./answers.js";
 import { memory } from "./memory.js";
 import { until } from "./waiting.js";
-import { isAt, leave, paths } from "./navigation.js";
+import { isAt, isLeaving, leave, paths, unlessLeft } from "./navigation.js";
 import { isProse, linesOf, pageLines, textOf } from "./text.js";
 import {
-  all, around, choiceName, CHOICES, choicesNamed, controlNamed, costs, follows, groupOf, isEnabled, isOn, nameOf, near,
-  ownOnes, PRESSED, turn,
+  all, around, asksPrice, choiceName, CHOICES, choicesNamed, controlNamed, costs, follows, groupOf,
+  isEnabled, isOn, nameOf, near, ownOnes, PRESSED, turn,
 } from "./controls.js";
 import { citationKey, citationsIn, keysOf } from "./citations.js";
 import { sameParties } from "./parties.js";
 import { agrees, expectation } from "./identity.js";
 import { entries } from "./entries.js";
+import { hasOwnPage, openInWindow } from "./form-answers.js";
 import { linesIn } from "./rows.js";
 import { awaitDocument } from "./judgement.js";
 import { watchPerson } from "./person.js";
@@ -110,8 +111,8 @@ async function pressThrough(tool, isMenu, most = 2) {
   const find = () => toolNamed(names, (control) => !before.has(control), document.body);
   const isPreparing = () => pageLines().some(({ text }) => wording.preparing.test(text));
   const next = most && (await until(find, 0.5) ?? (isPreparing() && await until(find, 20)));
-  // The person can have opened another judgement.
-  if (!next || isDisturbed()) return !isMenu;
+  // The person can have opened another judgement, or has to answer a question such as "Use 1 credit?".
+  if (!next || isDisturbed() || asksPrice(next, 400)) return !isMenu || isLeaving();
   const opened = around(next, (part) => before.has(part.parentElement));
   choosePdf(opened);
   choose(wording.allPages, opened);
@@ -164,12 +165,19 @@ export async function triggerPdf(source) {
   const verified = Boolean(read && isExpected && agrees(read, expected));
   if (isExpected && !verified) return { openingViewer: false, verified, clicked: false };
   if (read) memory.opened.title = read.title;
+  if (hasOwnPage(memory.opened.part)) {
+    openInWindow(memory.opened.open);
+    return { openingViewer: true, verified, clicked: false };
+  }
 
   const fullScreen = saveTool() ? null : controlNamed(wording.fullScreen);
   // Full screen can be a window of its own or this one.
   if (fullScreen) await leave(() => fullScreen.click(), saveTool, 1);
   if (fullScreen && !saveTool()) return { openingViewer: true, verified, clicked: false };
-  return { openingViewer: false, verified, clicked: await save() };
+  const clicked = await unlessLeft(save);
+  // A form has led to the print view, or to the file itself, and then this page stays.
+  if (clicked === null) setTimeout(() => { memory.leftAt = -Infinity; }, 3000);
+  return { openingViewer: false, verified, clicked: clicked ?? true };
 }
 
 /** The number of pages, which stands with the word "TruePrint" or else somewhere on the page, but in no sentence. */
@@ -203,11 +211,35 @@ export function progress() {
   return isAt(paths.print) ? { failed: Boolean(memory.saidBefore) && failuresToSave().some(isNew) } : memory.progress;
 }
 
+/**
+ * Presses what a print view has before "Save", such as "TruePrint", "Continue" and "Confirm", and then that. Nothing has
+ * to say "Save". Tells whether the judgement is to be as it was printed, and how many pages that has, if it is said.
+ */
+async function saveStepByStep(isChosen) {
+  const pressed = [];
+  const step = (pattern) => ownOnes(all(PRESSED)).find((control) => isEnabled(control) && !costs(control) &&
+    pattern.test(nameOf(control)) && !pressed.includes(nameOf(control)) && !asksPrice(control, 400));
+  const save = () => printForm().saves.find(isEnabled);
+  const next = () => isAt(paths.print) && ((!isChosen && step(wording.truePrint)) || save() || step(wording.goOn));
+  let isAgreed = isChosen;
+  let pages = await until(pagesTold, isChosen ? 2 : 0);
+  for (let button = await until(next, 20, failures.pageState); button; button = await until(next, 5)) {
+    const isLast = button === save();
+    isAgreed ||= !isLast && Boolean(near(button, wording.truePrint, 600));
+    pages ??= pagesTold();
+    pressed.push(nameOf(button));
+    memory.saidBefore = failuresToSave();
+    button.click();
+    if (isLast) break;
+  }
+  return { isAgreed, pages };
+}
+
 /** Asks the print view for the whole judgement as it was printed, and answers before its PDF comes. */
 export async function confirmTruePrint(source) {
-  const save = () => isAt(paths.print) && printForm().saves.find(isEnabled);
   const choices = () => choicesNamed(wording.truePrint);
-  await until(() => save() || choices().length, 20, failures.pageState);
+  const hasCome = () => choices().length || controlNamed([wording.save, wording.truePrint, wording.goOn]);
+  await until(() => isAt(paths.print) && hasCome(), 20, failures.pageState);
 
   const named = pageLines().flatMap(({ text }) => citationsIn(text)).map(citationKey);
   const keys = keysOf(expectation(source).citation);
@@ -217,18 +249,13 @@ export async function confirmTruePrint(source) {
   const [whole] = [printForm().form, document].flatMap((part) => ownOnes(choicesNamed(wording.allPages, part)));
   if (whole) turn(whole);
   choices().forEach((choice) => turn(choice));
-  const agreeFirst = choices().length ? null : controlNamed(wording.truePrint);
-  if (agreeFirst && agreeFirst !== save() && !costs(agreeFirst)) agreeFirst.click();
-  const isChosen = choices().some(isOn) || Boolean(agreeFirst);
-  const pages = await until(pagesTold, isChosen ? 2 : 0);
-  const button = await until(save, 5, failures.pageState);
-  memory.saidBefore = failuresToSave();
-  button.click();
+  const { isAgreed, pages } = await saveStepByStep(choices().some(isOn));
   // Else the question comes once "Save" was pressed.
-  const answer = () => ownOnes(all(PRESSED)).filter(isEnabled).find((control) => control !== button &&
-    wording.confirm.test(nameOf(control)) && !costs(control) && near(control, wording.truePrint, 600));
-  const agree = isChosen ? null : await until(answer, 3);
+  const answer = () => ownOnes(all(PRESSED)).filter(isEnabled).find((control) =>
+    wording.confirm.test(nameOf(control)) && !wording.save.test(nameOf(control)) && !costs(control) &&
+    near(control, wording.truePrint, 600));
+  const agree = isAgreed ? null : await until(answer, 3);
   const told = pages ?? pagesTold();
   agree?.click();
-  return { confirmed: isChosen || Boolean(agree), ...(told ? { pages: told } : {}) };
+  return { confirmed: isAgreed || Boolean(agree), ...(told ? { pages: told } : {}) };
 }

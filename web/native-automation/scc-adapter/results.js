@@ -2,14 +2,14 @@
 
 import { wording } from "./wording.js";
 import { failures, limits, remarks } from "./answers.js";
-import { ageOf, until, untilChanged } from "./waiting.js";
+import { ageOf, pause, until, untilChanged } from "./waiting.js";
 import { acrossPages, isAt, paths } from "./navigation.js";
 import { isProse, linesOf, MARGIN, pageLines, textOf } from "./text.js";
-import { all, controlNamed, costs, isEnabled, leadsAway, nameOf, PRESSED } from "./controls.js";
+import { all, costs, isEnabled, leadsAway, nameOf, PRESSED } from "./controls.js";
 import { citationKey, citationsIn } from "./citations.js";
 import { factsOf, partiesIn } from "./facts.js";
 import { hasLine, tellsOfMoreThan, tellsOfNone, tellsOfSome } from "./amounts.js";
-import { entries, isInEntry } from "./entries.js";
+import { entries, isInEntry, wayBack } from "./entries.js";
 import { isBusy, moment } from "./loading.js";
 import { linesIn } from "./rows.js";
 
@@ -56,7 +56,12 @@ function isListed() {
 export async function results() {
   if (!isAt(paths.results)) throw new Error(failures.results);
   // A judgement that is being read can stand in place of the list.
-  if (!entries().length && !hasNoJudgement()) controlNamed(wording.backToResults)?.click();
+  const back = !entries().length && !hasNoJudgement() && wayBack();
+  if (back) {
+    back.click();
+    // The browser's own way back follows a moment later, and would close what is opened meanwhile.
+    await pause(300);
+  }
   await until(() => isListed() || isUnreadable(), 30, failures.results);
   if (isUnreadable()) throw new Error(failures.unreadable);
   return entries().slice(0, limits.results);

@@ -3,7 +3,7 @@
 
 import { wording } from "./wording.js";
 import { paths } from "./navigation.js";
-import { BLOCKS, HEADINGS, linesOf, pageLines, shown } from "./text.js";
+import { BLOCKS, DIALOGS, HEADINGS, linesOf, pageLines, shown } from "./text.js";
 import { all, nameOf } from "./controls.js";
 import { citationsIn, datesIn } from "./citations.js";
 import { leadsToAnother } from "./facts.js";
@@ -40,17 +40,24 @@ function isTitle(link) {
   return !isExcerpt && !leadsToAnother(before);
 }
 
-const hasHand = (element) => getComputedStyle(element).cursor === "pointer";
+/** "Remove A v. B" is no title beside "A v. B". */
+const saysMoreThan = (control, name) => nameOf(control).slice(1).includes(name);
 
-/** Cards and rows that open a case wherever they are pressed: the pointer tells, as nothing in them does. */
+const hasHand = (element) => getComputedStyle(element).cursor === "pointer" || Boolean(element.closest("tr[onclick]"));
+
+/** Cards and rows that open a case wherever they are pressed: the pointer tells, or what an old table does. */
 function cardsWithout(titles) {
-  const named = pageLines().filter(({ text }) => wording.parties.test(text)).map(({ start }) => start.parentElement);
-  const cards = named.filter(hasHand).map((name) => {
-    let card = name;
+  const cards = new Map();
+  for (const line of pageLines().filter(({ text }) => wording.parties.test(text))) {
+    let card = line.start.parentElement;
+    if (!hasHand(card)) continue;
     while (card.parentElement && hasHand(card.parentElement)) card = card.parentElement;
-    return card;
-  });
-  return [...new Set(cards)].filter((card) => !titles.some((title) => card.contains(title) || title.contains(card)));
+    cards.set(card, [...(cards.get(card) ?? []), line]);
+  }
+  const isTool = (title, named) =>
+    named.some(({ text, start }) => !title.contains(start) && saysMoreThan(title, text));
+  return [...cards.keys()].filter((card) => !titles.some((title) =>
+    title.contains(card) || (card.contains(title) && !isTool(title, cards.get(card)))));
 }
 
 // What rows can tell of a case: a report's citation and a date, or the parties alone
@@ -148,12 +155,19 @@ function rowElements(parts) {
  */
 export function findRows(needed) {
   const holds = traitsOfParts();
-  const controls = all("a, button, input[type=button], [role=link], [role=button]");
-  const openers = [...controls, ...cardsWithout(controls.filter(isTitle))];
-  const opening = openers.filter(isTitle);
+  const controls = all("a, button, input:is([type=button], [type=submit], [type=image]), [role=link], [role=button]")
+    .filter((control) => !control.closest(DIALOGS));
+  const cards = cardsWithout(controls.filter(isTitle));
+  const openers = [...controls, ...cards];
+  const isInCard = (each) => cards.some((card) => card !== each && card.contains(each));
+  const opening = openers.filter((each) => isTitle(each) && !isInCard(each));
   // Beside a judgement on screen, "Open in new window" lists nothing.
   const named = opening.filter((each) => !wording.newWindow.test(nameOf(each)));
-  const titles = new Set(named.length ? named : opening);
+  // Names can stand beside what opens their cases, as in a table whose rows end with "View".
+  const isNameless = (view) => !opening.some((each) => (view.closest(ROWS) ?? document).contains(each));
+  const views = controls.filter((each) =>
+    /\p{L}/u.test(nameOf(each)) && wording.opens.test(nameOf(each)) && isNameless(each));
+  const titles = new Set([...(named.length ? named : opening), ...views]);
   const parts = Map.groupBy(titles, (title) => {
     let part = title;
     while (part && !has(holds.get(part), needed)) part = part.parentElement;
@@ -193,9 +207,8 @@ export function findRows(needed) {
     if (wording.parties.test(opener.textContent)) return 10_000;
     return wording.opens.test(nameOf(opener)) ? 5000 : 1000;
   };
-  // "Remove A v. B" is no title beside "A v. B".
-  const isPartOf = (opener, other) => wording.parties.test(nameOf(opener)) &&
-    nameOf(other).slice(1).includes(nameOf(opener));
+  const isPartOf = (opener, other) =>
+    wording.parties.test(nameOf(opener)) && saysMoreThan(other, nameOf(opener));
   for (const opener of openers.filter((each) => !isDivided(each))) {
     let row = opener;
     while (row && lists.get(row.parentElement) !== row.tagName) row = row.parentElement;

@@ -1,7 +1,7 @@
 // The sections of a document, such as headnotes and the text of the judgement.
 
 import { wording } from "./wording.js";
-import { HEADINGS, isProse, tidy } from "./text.js";
+import { HEADINGS, isProse, shown, tidy } from "./text.js";
 
 export const QUOTATIONS = "blockquote, q";
 
@@ -64,6 +64,35 @@ function namesAuthor(text) {
   return wording.author.test(text) || (said !== text && isProse(said) && isSentence(said));
 }
 
+/** The section that a tab names. */
+const sectionBehind = (tab, part) => sectionNamed({ text: tidy(tab?.textContent ?? ""), block: part }, "tab");
+
+const TABS = "a, button, [role=button], [role=tab], [onclick]";
+
+/** The parts below a row of as many tabs, if the page shows one at a time: their order tells which is whose. */
+function panelsBelow(row) {
+  const tabs = [...row.querySelectorAll(TABS)].filter((each) => !each.querySelector(TABS));
+  const beside = [...row.parentElement.children];
+  const below = beside.slice(beside.indexOf(row) + 1);
+  const isInTurn = (parts) => parts.length === tabs.length && parts.length > 1 && parts.filter(shown).length === 1;
+  const parts = [below.slice(0, tabs.length), [...below[0]?.children ?? []]].find(isInTurn) ?? [];
+  // A judgement on screen is read as without tabs: it can begin with the names of its parties.
+  return parts.map((part, place) => ({ part, section: sectionBehind(tabs[place], part) }))
+    .filter(({ part, section }) => section && (section !== "judgment" || !shown(part)));
+}
+
+/** The parts of a document that stand behind tabs, each with the section that its tab names. */
+export function panelsIn(root) {
+  const tied = [...root.querySelectorAll("[role=tabpanel]")]
+    .map((part) => ({ part, section: sectionBehind(openerOf(part), part) }));
+  const inOrder = [];
+  for (const tab of root.querySelectorAll(TABS)) {
+    if (!wording.textTab.test(tidy(tab.textContent))) continue;
+    for (let row = tab; row !== root; row = row.parentElement) inOrder.push(...panelsBelow(row));
+  }
+  return [...inOrder, ...tied];
+}
+
 /** Whether the court begins to speak here, although no heading says so. */
 function beginsJudgement({ text, block, below }, current) {
   if (/^["“‘'«]/.test(text) || block.closest(QUOTATIONS)) return false;
@@ -96,7 +125,7 @@ function folderOf({ text, block }) {
 
 /** Opens and closes sections at a text. Whether it does no more than name one. */
 export function enterSection(each, open, numbersGoOn) {
-  const { block } = each;
+  const { block, panel } = each;
   const left = open.findIndex(({ folder }) => folder && !folder.contains(block));
   if (left >= 0) open.length = left;
 
@@ -122,11 +151,8 @@ export function enterSection(each, open, numbersGoOn) {
   };
   while (open.length && ends(open.at(-1))) open.pop();
 
-  const tab = block.closest("[role=tabpanel]");
-  if (tab && !open.some(({ folder }) => folder === tab)) {
-    const name = tidy(openerOf(tab)?.textContent ?? "");
-    const known = open.at(-1)?.section ?? "";
-    open.push({ section: sectionNamed({ text: name, block: tab }, "tab") || known, folder: tab });
+  if (panel && !open.some(({ folder }) => folder === panel.part)) {
+    open.push({ section: panel.section || (open.at(-1)?.section ?? ""), folder: panel.part });
   }
   if (section) open.push({ section, rank, folder: folderOf(each) });
   return Boolean(section);

@@ -18,6 +18,9 @@ export const HEADINGS = "h1, h2, h3, h4, h5, h6, [role=heading]";
 export const MARGIN = "aside, footer, header, nav, [role=banner], [role=complementary], [role=contentinfo], " +
   "[role=navigation]";
 
+/** What lies over the page, such as the judgement that was opened. */
+export const DIALOGS = "dialog, [role=dialog]";
+
 /** Without what nobody sees. Joiners stay within a word: Indian scripts are spelled with them. */
 export const tidy = (text) =>
   text.replace(/[\u00ad\u200b\u200e\u200f\ufeff]|(?<!\S)[\u200c\u200d]/g, "").replace(/\s+/g, " ").trim();
@@ -27,10 +30,14 @@ const OTHER_NAME = new RegExp(` ?\\(${OTHER_SCRIPT}\\)|^${OTHER_SCRIPT}/ ?| ?/${
 export const inOneScript = (name) => name.replace(OTHER_NAME, "");
 
 /** Documents that were only fetched have no layout; there, what says so is hidden. */
-export const shown = (element) =>
-  element.ownerDocument === document && element.isConnected
-    ? element.checkVisibility({ visibilityProperty: true })
-    : !element.hidden && element.style?.display !== "none";
+export function shown(element) {
+  if (element.ownerDocument !== document || !element.isConnected) {
+    return !element.hidden && element.style?.display !== "none";
+  }
+  // What stands in a grid as if it were not there has no box of its own.
+  return element.checkVisibility({ visibilityProperty: true }) ||
+    (getComputedStyle(element).display === "contents" && shown(element.parentElement));
+}
 
 /** Whether an element begins in the middle of a word or number: converted paragraphs are cut into pieces anywhere. */
 function goesOn({ text, block }, element) {
@@ -86,6 +93,8 @@ export function linesOf(root, isSeen = shown, nodes = root.childNodes, isGap = (
   const add = (text, block, start) => {
     if (!line && !text.trim()) return;
     if (!line) lines.push(line = { text: "", block, breaks, start });
+    // Only its style can keep a name apart from what it names, as "Citation" from "AIR 1961 SC 1411".
+    if (/\p{Ll}$/u.test(line.text) && /^[\p{Lu}\d]/u.test(text)) line.text += " ";
     line.text += text;
     breaks = 0;
   };

@@ -3,7 +3,7 @@
 import { wording } from "./wording.js";
 import { ageOf, until } from "./waiting.js";
 import { linesOf, shown, textOf } from "./text.js";
-import { controlNamed, costs, near } from "./controls.js";
+import { asksPrice, controlNamed, costs } from "./controls.js";
 import { withoutCitations } from "./citations.js";
 import { isBusy, moment } from "./loading.js";
 import { openDocument } from "./judgement.js";
@@ -59,7 +59,7 @@ export async function readWhole(isOver, seconds) {
   const pages = [copyOf(readingPane())];
   const next = () => {
     const control = controlNamed(wording.nextPage, toolsPart() ?? document.body);
-    return control && !costs(control) && !near(control, wording.price, 300) && control;
+    return control && !costs(control) && !asksPrice(control, 300) && control;
   };
   while (next() && isInTime() && await goesOn(() => next().click(), 5, (before) => textHere() !== before) && !isOver()) {
     pages.push(copyOf(readingPane()));

@@ -128,8 +128,9 @@ export const wording = {
   },
   synonyms: /synonym|\bstem|word (forms|variations|endings)/i,
   year: /\byears?\b|\byyyy\b/i,
-  from: /\b(from|after|since|start|first)\b/i,
-  to: /\b(to|until|till|before|end|last)\b/i,
+  // "Decided between … and …"
+  from: /\b(from|after|since|start|first|between)\b/i,
+  to: /\b(to|until|till|before|end|last)\b|^and$/i,
   search: /^((search|find|go|submit|look up)\b|get it$|show (the )?(judge?ments?|cases?|documents?)$)/i,
   seeks: /^(search|find|look up|key ?words?)\b/i,
   citation: /citation|cite|reported (at|in)/i,
@@ -192,6 +193,8 @@ export const wording = {
   // What leads to the judgement itself, where a title leads to its headnote
   fullText: new RegExp("^\\W*((click|go|jump|continue|switch|view|read|open|show|display|see|get|load|expand|here|for|to|" +
     "the|headnotes?|judge?ment)\\b\\W*)*(full|complete|whole) (text|report|judge?ment)\\W*$", "i"),
+  // Beside "Headnotes"
+  textTab: /^(the |view |read )?(judge?ment|text)( ?(\/|and|&) ?order)?( text)?$/i,
   // "Order" and "Report" can ask for a copy, or complain.
   opens: new RegExp(`^(?=.)(?!order|report)((click )?(here )?to )?((view|read|open|show|see)\\b ?)?` +
     `(${theText}( (of|in|for) ${theText})*)?( ?(opens )?(in )?(an? )?(new|separate|another) (window|tab))?$`, "i"),
@@ -203,7 +206,8 @@ export const wording = {
     /^(load|show|see|view|get)\b(?!.*\bnext\b).*\bresults$/),
   next: /^next\b|\bnext\b.{0,10}\b(results|judge?ments|cases|documents|page)\b/i,
   nextPage: /^\W*next page\W*$/i,
-  backToResults: /back to (the )?(search )?(results?|list)\b|^close( (the )?(judge?ment|document|reader))?$/i,
+  backToResults: /back to (the )?(search )?(results?|list)\b/i,
+  closes: /^close( (the )?(judge?ment|document|reader))?$/i,
   filters: /^(filter|refine|narrow)/i,
   sendWithin: /^(search|find|go|submit|apply|refine)\b/i,
   apply: /^apply( (the |these |your |all )?(filters?|changes|selection))?$|^(update|refine|filter|show)( (results|search))?$/i,
@@ -394,10 +398,10 @@ export const wording = {
     /\b(only|just) (a part|an extract|the beginning) is (shown|displayed|available)|^preview only/),
 
   // Saving a judgement
-  saveDocument: /^save (the |this |full |entire |whole )?(document|judge?ment)(?!.*\b(to|in)\b)/i,
+  saveDocument: /^save (the |this |full |entire |whole )?(document|judge?ment)\b(?!.*\b(to|in)\b)/i,
   // What else can save it, the best first. Any other word makes it something else, such as "Email PDF".
   saves: ["pdf", "download", "print(er|able)?"].map((way) => new RegExp(`^(?=.*\\b${way}\\b)([^\\p{L}\\d]*\\b(` +
-    "pdf|adobe|acrobat|download|save|export|print(er|able)?|friendly|view|open|get|click|here|copy|as|to|or|of|in|" +
+    "pdf|adobe|acrobat|download|save|export|print(er|able)?|friendly|view|open|get|click|here|copy|an?|as|to|or|of|in|" +
     "the|this|full([- ]text)?|entire|whole|complete|document|judge?ment|file|format|version|[\\d.]+ ?[km]b)\\b)+" +
     "[^\\p{L}\\d]*$", "iu")),
   price: any(
@@ -424,6 +428,7 @@ export const wording = {
   pageRange: /\bpages?\b/i,
   save: /^save\b/i,
   confirm: /^(yes|ok|confirm|continue|proceed|i (agree|confirm)|save|print)\b/i,
+  goOn: /^(confirm|continue|proceed)( to (print|save|download))?\W*$/i,
   notSaved: any(
     /\b(pdf|document|file|download)\b.{0,40}\b((could|can) ?not|couldn't|can't|not available|failed)\b/,
     /\b(unable|(could|can) ?not|couldn't|can't|failed|error)\b.{0,40}\b(pdf|document|file|download)\b/),

@@ -1,0 +1,67 @@
+// A result can open by a form that loads the page anew, with its judgement in it. While one is pressed here, what forms
+// bring comes into a frame that nobody sees, and the list stays.
+
+import { paths } from "./navigation.js";
+import { unseenFrame } from "./fetching.js";
+
+const NAME = "velmor-answer";
+
+// All but to leave the list, as old sites do that stand in no frame.
+const MAY = "allow-downloads allow-forms allow-popups allow-popups-to-escape-sandbox allow-same-origin allow-scripts";
+
+/** Whether a part of a page came so. */
+export const isFormAnswer = (part) => part?.ownerDocument.defaultView?.name === NAME;
+
+/** Whether that is a page for nothing else, of which only the form knows the judgement. */
+export const hasOwnPage = (part) => isFormAnswer(part) && part.ownerDocument.location.pathname === paths.document;
+
+/** Has the forms of this page lead to another window, if `isMeant`, until somebody calls what this gives. */
+function leadForms(name, isMeant) {
+  const lead = (event) => {
+    const form = event.target;
+    if (!["", "_self"].includes(form.getAttribute("target") ?? "") || !isMeant(event)) return;
+    form.setAttribute("target", name);
+    // The browser reads it right after this.
+    setTimeout(() => form.removeAttribute("target"));
+  };
+  addEventListener("formdata", lead);
+  return () => removeEventListener("formdata", lead);
+}
+
+/** Presses what brings a judgement by a form, once this was answered, and has it come in a window of its own. */
+export function openInWindow(open) {
+  const release = leadForms("_blank", () => {
+    release();
+    return true;
+  });
+  setTimeout(() => open.click());
+}
+
+/** Sends a form once more whose answer may stand in no frame, and writes it there. */
+function writeAnswer(frame, { target: form, formData }) {
+  const fields = new URLSearchParams(formData);
+  const address = new URL(form.getAttribute("action") ?? "", document.baseURI);
+  const isPost = /^post$/i.test(form.getAttribute("method"));
+  if (!isPost) address.search = fields;
+  const request = new XMLHttpRequest();
+  request.open(isPost ? "POST" : "GET", address);
+  request.onload = () => {
+    const blank = frame.cloneNode();
+    frame.replaceWith(blank);
+    blank.contentDocument.write(request.responseText);
+    blank.contentDocument.close();
+  };
+  request.send(isPost ? fields : null);
+}
+
+/** Catches what forms bring, but not those of the person, until somebody calls what this gives. */
+export function catchFormAnswers(isDisturbed) {
+  document.querySelector(`iframe[name=${NAME}]`)?.remove();
+  const frame = unseenFrame({ name: NAME, sandbox: MAY });
+  let sent = null;
+  frame.onload = () => { if (sent && !frame.contentDocument?.body?.childElementCount) writeAnswer(frame, sent); };
+  return leadForms(NAME, (event) => {
+    if (!isDisturbed()) sent = event;
+    return !isDisturbed();
+  });
+}
