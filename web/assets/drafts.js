@@ -88,8 +88,9 @@ export function drafted(box) {
   const store = async () => {
     waits = false;
     const text = joined(box.handed, box.value);
+    localStorage.setItem(name, text === usual ? "" : await sealed(text));
+    // Alone, this would be no change the second time, and a disk that was full before would keep the old text.
     if (text === usual) localStorage.removeItem(name);
-    else localStorage.setItem(name, await sealed(text));
   };
   box.addEventListener("input", () => {
     touched.set(name, box);
