@@ -1003,7 +1003,7 @@ TEST_F(ResearchScript, FindsByCitationAndConfirmsTheFullPrint) {
       "document.querySelector('main').innerHTML = '<p>(2019) 4 SCC 501</p><label><input type=radio name=as "
       "checked>"
       "Save as a PDF file</label><label><input type=radio name=as>Send to the printer</label>"
-      "<button onclick=\"saved = this.textContent\">Continue</button>'");
+      "<button onclick=\"saved = this.textContent\">Continue</button><button>Save to my folder</button>'");
   ask("SCC_CONFIRM_TRUEPRINT", first);
   EXPECT_EQ(inSite("return window.saved"), "Continue");
 }
@@ -1114,6 +1114,29 @@ TEST_F(ResearchScript, ListsCasesWhoseNamesStandBesideWhatOpensThem) {
          "<h3>Latest judgments</h3><p><a href='NoteView.aspx?ref=VD-9'>X v. Y</a>, (2018) 7 SCC 9";
   open(kResults);
   EXPECT_EQ(listed(), (std::vector<std::string>{"2019 4 scc 1", "2019 4 scc 2"}));
+}
+
+TEST_F(ResearchScript, FetchesNothingThatCostsAsksOrRemoves) {
+  const TemporaryFolder folder;
+  const auto page = folder.path() / "page";
+  site.pages[kResults] = page;
+  std::ofstream(page)
+      << "<main><p>5 judgments found</p><table>"
+         "<tr><td><a href='NoteView.aspx?n=1&page=501'>Applicant 1 v. State</a><td>(2019) 4 SCC 501<td>3 "
+         "March 2019"
+         "<tr><td>Banu v. State<td>(2019) 4 SCC 2<td>3 March 2019<td><a href='Tool.aspx?remove=2'>Remove</a>"
+         "<tr><td><a href='NoteView.aspx?n=3'>Chitra v. State</a> 1 credit<td>(2019) 4 SCC 3<td>3 March 2019"
+         "<tr><td><a href='NoteView.aspx?n=4' title='Outside your plan: 1 unit'>Dev v. State</a><td>(2019) 4 "
+         "SCC 4"
+         "<td>3 March 2019<tr><td><a href='NoteView.aspx?n=5' onclick=\"return confirm('Use 1 unit?')\">Esha "
+         "v. "
+         "State</a><td>(2019) 4 SCC 5<td>3 March 2019</table>";
+  open(kResults);
+  inSite("confirm = () => false");
+  inScript("const now = performance.now.bind(performance); performance.now = () => now() * 10");
+  site.asked.clear();
+  ask("SCC_EXTRACT_RESULTS", {{"query", "breach"}});
+  EXPECT_EQ(site.asked, std::vector<std::string>{"/Members/NoteView.aspx?n=1&page=501"});
 }
 
 TEST_F(ResearchScript, KeepsApartFromThePage) {

@@ -100,10 +100,10 @@ export function costs(control) {
 }
 
 /** Whether a price is named around a control, also in a sentence, such as "This uses 1 credit. Continue?" */
-export function asksPrice(control, most) {
+export function asksPrice(control, most, price = wording.price) {
   let part = control;
   while (part.parentElement && textOf(part.parentElement).length < most) part = part.parentElement;
-  return saidBeside(control, part).some((text) => wording.price.test(text));
+  return saidBeside(control, part).some((text) => price.test(text));
 }
 
 /** The first control with such a name; of several patterns, the earlier counts more. */

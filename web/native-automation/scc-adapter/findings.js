@@ -8,6 +8,7 @@ import { sameParties } from "./parties.js";
 import { readResults, saysHowMany, saysNoResults } from "./results.js";
 import { citationIn, dayIn, identityOf, keyBeside, ownKeys } from "./identity.js";
 import { documentReader } from "./fetching.js";
+import { mayFetch } from "./openers.js";
 import { pressingReader } from "./opening.js";
 import { isSought, matchingParagraphs } from "./sought.js";
 import { courtFilter } from "./courts.js";
@@ -126,8 +127,7 @@ async function readFirst(list, options, isAsked) {
   let count = 0;
   for (; count < list.length && left() && mayGoOn(); ++count) {
     tell("reading", count + 1);
-    const { link } = list[count];
-    const read = link ? await fetchDocument(link) : await readPressed(list[count]);
+    const read = mayFetch(list[count]) ? await fetchDocument(list[count].link) : await readPressed(list[count]);
     if (read) {
       end = inAMinute();
       ++completedSources;

@@ -1,6 +1,7 @@
 // A result can open by a form that loads the page anew, with its judgement in it. While one is pressed here, what forms
 // bring comes into a frame that nobody sees, and the list stays.
 
+import { all } from "./controls.js";
 import { paths } from "./navigation.js";
 import { unseenFrame } from "./fetching.js";
 
@@ -19,10 +20,12 @@ export const hasOwnPage = (part) => isFormAnswer(part) && part.ownerDocument.loc
 function leadForms(name, isMeant) {
   const lead = (event) => {
     const form = event.target;
-    if (!["", "_self"].includes(form.getAttribute("target") ?? "") || !isMeant(event)) return;
+    const target = form.getAttribute("target") ?? "";
+    // The page can have a frame of its own for what they bring.
+    if (all("iframe, frame").some((frame) => frame.name && frame.name === target) || !isMeant(event)) return;
     form.setAttribute("target", name);
     // The browser reads it right after this.
-    setTimeout(() => form.removeAttribute("target"));
+    setTimeout(() => form.setAttribute("target", target));
   };
   addEventListener("formdata", lead);
   return () => removeEventListener("formdata", lead);
@@ -50,6 +53,7 @@ function writeAnswer(frame, { target: form, formData }) {
     frame.replaceWith(blank);
     blank.contentDocument.write(request.responseText);
     blank.contentDocument.close();
+    blank.contentWindow.history.replaceState(null, "", request.responseURL);
   };
   request.send(isPost ? fields : null);
 }
@@ -60,8 +64,14 @@ export function catchFormAnswers(isDisturbed) {
   const frame = unseenFrame({ name: NAME, sandbox: MAY });
   let sent = null;
   frame.onload = () => { if (sent && !frame.contentDocument?.body?.childElementCount) writeAnswer(frame, sent); };
-  return leadForms(NAME, (event) => {
+  const enabled = [...document.querySelectorAll(":enabled")];
+  const release = leadForms(NAME, (event) => {
     if (!isDisturbed()) sent = event;
     return !isDisturbed();
   });
+  return () => {
+    release();
+    // A page that is about to go lets nobody press twice. This one stays.
+    if (sent) for (const each of enabled) each.disabled = false;
+  };
 }

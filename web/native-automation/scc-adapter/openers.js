@@ -2,7 +2,7 @@
 // is ever pressed.
 
 import { wording } from "./wording.js";
-import { linesOf, tidy } from "./text.js";
+import { HEADINGS, linesOf, textOf, tidy } from "./text.js";
 import { all, costs, follows, isEnabled, isInOther, loads, nameOf, PRESSED } from "./controls.js";
 import { citationsIn, withoutCitations } from "./citations.js";
 import { paths } from "./navigation.js";
@@ -29,8 +29,12 @@ function saysOpen(control) {
 }
 
 /** Whether a row names its price, unlike a sum that a court has awarded, and not in another control. */
-const hasPrice = (row, open) => linesIn(row).some(({ text, start }) =>
-  !isInOther(start, open) && text.split(/ [–—|·-] |[,;] /).some((part) => wording.asksMoney.test(part)));
+function hasPrice(row, open) {
+  const said = linesIn(row).filter(({ start }) => !isInOther(start, open))
+    .map(({ text }) => text.replace(textOf(open), ""));
+  return [...said, open.title].flatMap((text) => text.split(/ [–—|·-] |[,;] /))
+    .some((part) => wording.asksMoney.test(part));
+}
 
 /** What opens the case of a result beside the list and costs nothing, if anything does. */
 export function openerOf({ open, row }) {
@@ -39,6 +43,15 @@ export function openerOf({ open, row }) {
   const others = all(PRESSED, row[0].parentElement)
     .filter((control) => row.some((node) => node.contains(control)) && !loads(control));
   return [open, ...others].find(saysOpen);
+}
+
+// Such a question belongs to the person. Nobody hears it where the page behind it is only fetched.
+const ASKS = "[onclick*='confirm('], [data-confirm]";
+
+/** Whether the page to which a result leads may be fetched: "Remove" leads somewhere, too. */
+export function mayFetch({ open, row, link }) {
+  if (!link || hasPrice(row, open) || open.matches(ASKS)) return false;
+  return open.pathname === paths.document || Boolean(open.closest(HEADINGS)) || isTitle(open, row) || saysOpen(open);
 }
 
 /** What leads from the headnotes of a judgement on screen to its whole text, as "Full text" or the tab "Judgment" do. */

@@ -10,7 +10,7 @@ import { keysOf } from "./citations.js";
 import { entries } from "./entries.js";
 import { openDocument } from "./judgement.js";
 import { isBusy, settle } from "./loading.js";
-import { fullTextIn, openerOf } from "./openers.js";
+import { fullTextIn, mayFetch, openerOf } from "./openers.js";
 import { linesBesideRows, readResults } from "./results.js";
 import { untilAlone, watchPerson } from "./person.js";
 import { isOnScreen, partShownSince, readingPane, toolsPart } from "./pane.js";
@@ -156,7 +156,7 @@ export async function openStoredSource(source) {
   const entry = list.find(({ doi }) => doi === expected.documentId) ??
     list.find((each) => hasParties(each.title, expected) && ownKeys(each).some((key) => keys.includes(key)));
   if (!entry) return {};
-  const hasPage = entry.link && new URL(entry.link).pathname === paths.document;
+  const hasPage = mayFetch(entry) && new URL(entry.link).pathname === paths.document;
   const open = openerOf(entry);
   const read = (hasPage && await readPage(entry.link, entry)) ||
     (open && await press({ ...entry, open }, list, expected));

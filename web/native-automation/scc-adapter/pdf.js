@@ -196,8 +196,10 @@ function pagesTold() {
 function printForm() {
   const isRange = (choice) => wording.pageRange.test(`${choiceName(choice)} ${groupOf(choice)}`);
   const choice = choicesNamed(wording.truePrint)[0] ?? [...document.querySelectorAll(CHOICES)].find(isRange);
-  const savesIn = (part) => all(PRESSED, part)
-    .filter((control) => wording.save.test(nameOf(control)) && !costs(control));
+  const canSave = (control) => !costs(control) && !asksPrice(control, 400, wording.charged);
+  // Beside "Download", "Save" means a folder of the person's.
+  const savesIn = (part) => [...wording.saves.slice(0, 2), wording.save]
+    .flatMap((name) => all(PRESSED, part).filter((control) => name.test(nameOf(control)) && canSave(control)));
   const form = around(choice, (part) => savesIn(part).length);
   return { form, saves: choice ? savesIn(form) : ownOnes(savesIn(form)) };
 }
@@ -238,7 +240,8 @@ async function saveStepByStep(isChosen) {
 /** Asks the print view for the whole judgement as it was printed, and answers before its PDF comes. */
 export async function confirmTruePrint(source) {
   const choices = () => choicesNamed(wording.truePrint);
-  const hasCome = () => choices().length || controlNamed([wording.save, wording.truePrint, wording.goOn]);
+  const hasCome = () =>
+    choices().length || printForm().saves.length || controlNamed([wording.truePrint, wording.goOn]);
   await until(() => isAt(paths.print) && hasCome(), 20, failures.pageState);
 
   const named = pageLines().flatMap(({ text }) => citationsIn(text)).map(citationKey);

@@ -16,11 +16,16 @@ const soon = (one, most, other) => new RegExp(`(${one.source}).{0,${most}}(${oth
 const theText = "((the|this|full|complete|whole) )*(case|document|judge?ment|order|text|report)";
 
 /** What can stand beside a price. */
-const bought = "(price|cost|fee|only|pay|read|open|view|for|at|from|to|this|the|full|per|each|an?|" +
-  "judge?ment|case|document|copy|text|page|download|pdf)";
+const bought = "(price|costs?|uses?|takes?|fee|only|outside|your|plan|pay|read|open|view|for|at|from|to|this|the|" +
+  "full|per|each|an?|judge?ment|case|document|copy|text|page|download|pdf)";
 
 const code = words("codes?", "otp", "pin", "passcode", "token");
 const session = words("sessions?", "devices?", "log ?ins?");
+
+/** What a question of the site says that takes something from the person, in words that no court needs. */
+const charged = any(
+  /\b\d+ (credits?|units?|points?)\b/,
+  /\b(taken|deducted|debited|billed|charged)\b.{0,20}\b(from|to) (your|the client)\b|\bbilled to:/);
 
 export const wording = {
   // Signing in
@@ -405,11 +410,13 @@ export const wording = {
     "the|this|full([- ]text)?|entire|whole|complete|document|judge?ment|file|format|version|[\\d.]+ ?[km]b)\\b)+" +
     "[^\\p{L}\\d]*$", "iu")),
   price: any(
-    /(₹|\b(rs|inr)\b\.?|[$€£]) ?\d|\b\d+ credits?\b|\bpay[- ]per\b/,
-    /\b(buy|unlock|add to cart)\b|\border (a |certified )*cop(y|ies)\b/),
+    /(₹|\b(rs|inr)\b\.?|[$€£]) ?\d|\bpay[- ]per\b/,
+    /\b(buy|unlock|add to cart)\b|\border (a |certified )*cop(y|ies)\b/,
+    charged),
+  charged,
   // A part of a line that tells what the case costs, unlike "Fine of Rs 500" and "Rs. 5,000/- costs"
   asksMoney: new RegExp(`^\\W*(${bought}\\W+)*` +
-    "((₹|(rs|inr)\\b\\.?|[$€£]) ?\\d[\\d,.]*(/-)?|\\d+ credits?|buy|unlock|add to cart)" +
+    "((₹|(rs|inr)\\b\\.?|[$€£]) ?\\d[\\d,.]*(/-)?|\\d+ (credits?|units?|points?)|buy|unlock|add to cart)" +
     `(\\W+${bought})*\\W*$`, "i"),
   here: /\b(this|my) (computer|device)\b/i,
   extras: /\be-?mail|\bsend\b|\bpost\b/i,
@@ -426,7 +433,7 @@ export const wording = {
   // "Page 1 of 12", but not "Page: 514" of the printed volume
   pages: [/(\d[\d,]*)\s*(?:pages?|pp)\b/i, /\bpage(?:\(?s\b.*?|\b.*?\d ?(?:of|to|[-–—]) ?)(\d[\d,]*)\D*$/i],
   pageRange: /\bpages?\b/i,
-  save: /^save\b/i,
+  save: /^save\b(?!.*\b(folder|list|library|favou?rites|search)\b)/i,
   confirm: /^(yes|ok|confirm|continue|proceed|i (agree|confirm)|save|print)\b/i,
   goOn: /^(confirm|continue|proceed)( to (print|save|download))?\W*$/i,
   notSaved: any(
