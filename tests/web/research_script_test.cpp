@@ -1000,12 +1000,22 @@ TEST_F(ResearchScript, FindsByCitationAndConfirmsTheFullPrint) {
   EXPECT_EQ(ask("SCC_CONFIRM_TRUEPRINT", first), (Json{{"confirmed", true}})) << "Nothing tells how many.";
 
   inSite(
-      "document.querySelector('main').innerHTML = '<p>(2019) 4 SCC 501</p><label><input type=radio name=as "
-      "checked>"
-      "Save as a PDF file</label><label><input type=radio name=as>Send to the printer</label>"
+      "document.querySelector('main').innerHTML = '<p>(2019) 4 SCC 501</p>"
+      "<label><input type=radio name=as checked>Save as a PDF file</label><label><input type=radio "
+      "name=as>Send to the printer</label>"
       "<button onclick=\"saved = this.textContent\">Continue</button><button>Save to my folder</button>'");
   ask("SCC_CONFIRM_TRUEPRINT", first);
   EXPECT_EQ(inSite("return window.saved"), "Continue");
+
+  inSite(
+      "document.querySelector('main').innerHTML = '<p>(2019) 4 SCC 501</p>"
+      "<div>Certified copy, delivered as PDF in two days (Rs 150) <button>Get PDF</button></div>"
+      "<div><button>Save to my folder</button></div>"
+      "<div>The full judgment, as it stands in the report, 12 pages <button>Download</button></div>"
+      "<p>Copies are for the use of the member alone.</p>';"
+      "onclick = ({ target }) => { saved = target.textContent; }");
+  ask("SCC_CONFIRM_TRUEPRINT", first);
+  EXPECT_EQ(inSite("return window.saved"), "Download");
 }
 
 TEST_F(ResearchScript, TellsOnceTheSiteHasNothingByACitation) {

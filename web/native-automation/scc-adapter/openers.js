@@ -31,7 +31,7 @@ function saysOpen(control) {
 /** Whether a row names its price, unlike a sum that a court has awarded, and not in another control. */
 function hasPrice(row, open) {
   const said = linesIn(row).filter(({ start }) => !isInOther(start, open))
-    .map(({ text }) => text.replace(textOf(open), ""));
+    .flatMap(({ text }) => [text, text.replace(textOf(open), "")]);
   return [...said, open.title].flatMap((text) => text.split(/ [–—|·-] |[,;] /))
     .some((part) => wording.asksMoney.test(part));
 }

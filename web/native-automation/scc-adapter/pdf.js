@@ -196,7 +196,8 @@ function pagesTold() {
 function printForm() {
   const isRange = (choice) => wording.pageRange.test(`${choiceName(choice)} ${groupOf(choice)}`);
   const choice = choicesNamed(wording.truePrint)[0] ?? [...document.querySelectorAll(CHOICES)].find(isRange);
-  const canSave = (control) => !costs(control) && !asksPrice(control, 400, wording.charged);
+  const canSave = (control) =>
+    !costs(control) && !asksPrice(control, 150) && !asksPrice(control, 400, wording.charged);
   // Beside "Download", "Save" means a folder of the person's.
   const savesIn = (part) => [...wording.saves.slice(0, 2), wording.save]
     .flatMap((name) => all(PRESSED, part).filter((control) => name.test(nameOf(control)) && canSave(control)));
