@@ -1,7 +1,6 @@
 // A result can open by a form that loads the page anew, with its judgement in it. While one is pressed here, what forms
 // bring comes into a frame that nobody sees, and the list stays.
 
-import { all } from "./controls.js";
 import { paths } from "./navigation.js";
 import { unseenFrame } from "./fetching.js";
 
@@ -22,7 +21,8 @@ function leadForms(name, isMeant) {
     const form = event.target;
     const target = form.getAttribute("target") ?? "";
     // The page can have a frame of its own for what they bring.
-    if (all("iframe, frame").some((frame) => frame.name && frame.name === target) || !isMeant(event)) return;
+    const isFramed = [...document.querySelectorAll("iframe, frame")].some((frame) => target && frame.name === target);
+    if (isFramed || !isMeant(event)) return;
     form.setAttribute("target", name);
     // The browser reads it right after this.
     setTimeout(() => form.setAttribute("target", target));
@@ -66,8 +66,9 @@ export function catchFormAnswers(isDisturbed) {
   frame.onload = () => { if (sent && !frame.contentDocument?.body?.childElementCount) writeAnswer(frame, sent); };
   const enabled = [...document.querySelectorAll(":enabled")];
   const release = leadForms(NAME, (event) => {
-    if (!isDisturbed()) sent = event;
-    return !isDisturbed();
+    if (isDisturbed()) return false;
+    sent = event;
+    return true;
   });
   return () => {
     release();
