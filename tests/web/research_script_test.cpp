@@ -465,8 +465,8 @@ TEST_F(ResearchScript, ReadsAJudgementWhosePageBringsItInParts) {
   const TemporaryFolder folder;
   const auto page = folder.path() / "page";
   std::ofstream(page) << R"(<main></main><script>
-    const parts = ["<h1>Applicant v. State</h1><p>(2019) 4 SCC 501</p><h2>Judgment</h2><p>1. Leave is granted.</p>",
-                   "<p>2. The breach is proved beyond doubt.</p>"];
+    const parts = ["<h1>Applicant v. State</h1><p>(2019) 4 SCC 501</p><section><h2>Judgment</h2><p>1. Leave is granted.</section>",
+                   "<section><p>The breach is proved beyond doubt.</section>"];
     const show = (count) => {
       document.querySelector("main").innerHTML = parts.slice(0, count).join("") + (count < 2 ? "Loading…" : "");
     };
@@ -485,7 +485,7 @@ TEST_F(ResearchScript, ReadsAJudgementWhosePageBringsItInParts) {
   EXPECT_EQ(answer["resultConsolidation"]["matches"][0]["matchingParagraphs"].size(), 1U) << answer;
   open("/Members/NoteView.aspx");
   EXPECT_EQ(ask("SCC_READ_CITATION_RESULT")["text"],
-            "1. Leave is granted.\n\n2. The breach is proved beyond doubt.");
+            "1. Leave is granted.\n\nThe breach is proved beyond doubt.");
 }
 
 TEST_F(ResearchScript, ReadsTheJudgementBehindItsTab) {

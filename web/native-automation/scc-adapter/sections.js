@@ -118,9 +118,12 @@ const opensLetter = ({ text, below, above }) => /^to\b/i.test(text) &&
   (below.some(isProse) || (isSentence(above?.text ?? "") && !/^\d/.test(below[0] ?? "")));
 
 /** The part of the page that a heading is for. */
-function folderOf({ text, block }) {
+function folderOf({ text, block }, section) {
   const part = block.closest("summary, legend")?.parentElement ?? block.closest("section");
-  return part && tidy(part.textContent) !== text ? part : null;
+  // A long judgement can come in several, of which only the first has a heading.
+  const next = section === "judgment" && part?.nextElementSibling;
+  const goesOn = next && next.matches("section") && next.className === part.className && !next.querySelector(HEADINGS);
+  return part && !goesOn && tidy(part.textContent) !== text ? part : null;
 }
 
 /** Opens and closes sections at a text. Whether it does no more than name one. */
@@ -154,6 +157,6 @@ export function enterSection(each, open, numbersGoOn) {
   if (panel && !open.some(({ folder }) => folder === panel.part)) {
     open.push({ section: panel.section || (open.at(-1)?.section ?? ""), folder: panel.part });
   }
-  if (section) open.push({ section, rank, folder: folderOf(each) });
+  if (section) open.push({ section, rank, folder: folderOf(each, section) });
   return Boolean(section);
 }
