@@ -166,7 +166,7 @@ export async function openStoredSource(source) {
   const { page, part } = memory.opened;
   if (identity.verified && !source.includeJudgment) {
     if (page) setTimeout(() => location.assign(page));
-    if (isFormAnswer(part)) setTimeout(() => open.click());
+    else if (isFormAnswer(part)) setTimeout(() => open.click());
   }
   return { identity, ...(source.includeJudgment ? judgmentOf(read, identity.documentId) : {}) };
 }
