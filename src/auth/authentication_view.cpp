@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "auth/authentication_layout.h"
+#include "desktop/focus.h"
 
 namespace velmor {
 namespace {
@@ -194,11 +195,8 @@ void NativeAuthenticationView::focusNext() {
     }
   }
   const auto isEmpty = [](GtkWidget* entry) { return *gtk_editable_get_text(GTK_EDITABLE(entry)) == 0; };
-  const auto hasFocus = [](GtkWidget* entry) {
-    return (gtk_widget_get_state_flags(entry) & GTK_STATE_FLAG_FOCUS_WITHIN) != 0;
-  };
   auto next = std::ranges::find_if(entries, isEmpty);
-  if (next == entries.end()) next = std::ranges::find_if(entries, hasFocus);
+  if (next == entries.end()) next = std::ranges::find_if(entries, holdsFocus);
   gtk_widget_grab_focus(next == entries.end() ? entries.back() : *next);
 }
 

@@ -9,6 +9,7 @@
 #include "core/build_settings.h"
 #include "core/desktop_failure.h"
 #include "core/run_queue.h"
+#include "desktop/focus.h"
 #include "desktop/printing.h"
 #include "desktop/sign_of_life.h"
 #include "desktop/web_features.h"
@@ -420,7 +421,7 @@ Task<> SCCWebTab::endStandstill() {
 
 /// Without a process the view keeps every key, and nobody would get away from it with the keyboard.
 void SCCWebTab::leadOn() {
-  const bool isHere = gtk_widget_has_focus(widget());
+  const bool isHere = holdsFocus(widget());
   gtk_widget_set_can_focus(widget(), FALSE);
   if (isHere) gtk_widget_child_focus(GTK_WIDGET(gtk_widget_get_root(widget())), GTK_DIR_TAB_FORWARD);
 }

@@ -8,6 +8,7 @@
 #include "core/text.h"
 #include "desktop/announcement.h"
 #include "desktop/document_piece.h"
+#include "desktop/focus.h"
 #include "desktop/list_piece.h"
 #include "desktop/long_words.h"
 #include "desktop/one_line.h"
@@ -33,8 +34,7 @@ void setStyle(GtkWidget* widget, const std::string& style, void (*change)(GtkWid
 /// For a widget that can't have the focus any longer: a disabled entry would go on blinking, and GTK would
 /// move on from a removed one by itself, later.
 void takeFocusFrom(GtkWidget* widget) {
-  const bool focused = (gtk_widget_get_state_flags(widget) & GTK_STATE_FLAG_FOCUS_WITHIN) != 0;
-  if (focused) gtk_root_set_focus(gtk_widget_get_root(widget), nullptr);
+  if (holdsFocus(widget)) gtk_root_set_focus(gtk_widget_get_root(widget), nullptr);
 }
 
 /// What the widget is called for whoever can't see it: the row's label, or else what it shows.

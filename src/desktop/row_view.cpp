@@ -10,12 +10,6 @@
 namespace velmor {
 namespace {
 
-/// The focus of the widget's window.
-GtkWidget* focusAround(GtkWidget* widget) {
-  GtkRoot* window = gtk_widget_get_root(widget);
-  return window ? gtk_root_get_focus(window) : nullptr;
-}
-
 /// The focus and what is around it, up to the view; empty when it is elsewhere.
 std::vector<Ref<GtkWidget>> placeOfFocus(GtkWidget* view, GtkWidget* focus) {
   std::vector<Ref<GtkWidget>> place;

@@ -5,6 +5,7 @@
 
 #include <utility>
 
+#include "desktop/focus.h"
 #include "desktop/scrolling.h"
 #include "support/picture.h"
 #include "support/widgets.h"
@@ -279,14 +280,23 @@ TEST_F(RowViewTest, LeadsBackToAButtonThatWasAwayOrDisabledWhileItWorked) {
   adw_window_set_content(ADW_WINDOW(window.get()), header.widget());
   drawn(header.widget());
   gtk_widget_grab_focus(named(header.widget(), "refresh"));
-  for (const auto working : {away, disabled}) {
-    for (const auto next : {working, working, ready}) {
-      now = next;
-      header.redraw();
-      runReady();
+  GtkWidget* otherWindow = gtk_window_new();
+  for (const bool isElsewhere : {false, true}) {
+    if (isElsewhere) {
+      gtk_window_present(GTK_WINDOW(otherWindow));
+      runUntil([&] { return !gtk_window_is_active(window.get()); });
     }
-    runUntil([&] { return gtk_root_get_focus(GTK_ROOT(window.get())) == named(header.widget(), "refresh"); });
+    for (const auto working : {away, disabled}) {
+      for (const auto next : {working, working, ready}) {
+        now = next;
+        header.redraw();
+        runReady();
+        drawn(header.widget());
+      }
+      runUntil([&] { return focusAround(header.widget()) == named(header.widget(), "refresh"); });
+    }
   }
+  gtk_window_destroy(GTK_WINDOW(otherWindow));
 }
 
 TEST_F(RowViewTest, LeadsOnToWhateverTakesThePlaceOfAButton) {
