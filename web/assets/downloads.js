@@ -212,7 +212,8 @@ function tellCase(saved, group) {
   const isKnown = resources.length > 0;
   const search = error ?? (discovering ? (isKnown ? "Looking for newer ones…" : "Finding its documents…") : "");
   if (!search) return tellDocuments(saved, group);
-  const text = isKnown ? `${tellDocuments(saved, group).text}. ${search}` : search;
+  // What is known can end with a reason, which is a sentence already.
+  const text = isKnown ? `${tellDocuments(saved, group).text.replace(/\.$/, "")}. ${search}` : search;
   return error ? { text, offers: ["Try again", "Remove"] } : { text, share: -1, offers: ["Remove"] };
 }
 

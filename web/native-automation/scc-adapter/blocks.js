@@ -19,6 +19,8 @@ function textFilter(root, panels) {
     const style = styleOf(element);
     if (signs.has(element) || style?.textDecorationLine?.includes("line-through")) return false;
     if (folded.has(element)) return true;
+    // The arrows from one hit to the next
+    if (element.matches("a[href^='#']") && !/[\p{L}\p{N}*†‡]/u.test(element.textContent)) return false;
     if (!element.matches(BLOCKS)) return !isHidden(element);
     const isGone = element.hidden || style?.display === "none" || style?.visibility === "hidden";
     const isTab = () => panels.some(({ part, section }) => part === element && section);

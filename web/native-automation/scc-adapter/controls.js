@@ -2,7 +2,7 @@
 
 import { wording } from "./wording.js";
 import { until } from "./waiting.js";
-import { inOneScript, isProse, linesOf, shown, textOf, tidy } from "./text.js";
+import { besideIn, inOneScript, isElement, isProse, linesOf, shown, textOf, tidy } from "./text.js";
 
 /** What a control is called, for those who see it and those who hear it. */
 export function nameOf(element) {
@@ -78,15 +78,18 @@ export const PRESSED = "button, a, summary, input[type=submit], input[type=butto
   "[role=button], [role=link], [role=tab], [role=menuitem], [onclick]";
 export const isEnabled = (control) => !control.disabled && control.getAttribute("aria-disabled") !== "true";
 
-/** Whether a text stands in another control. */
-export function isInOther(start, control) {
-  const other = start.parentElement.closest(PRESSED);
+/** Whether a text or an element belongs to another control. */
+export function isInOther(node, control) {
+  const other = (isElement(node) ? node : node.parentElement).closest(PRESSED);
   return Boolean(other) && !other.contains(control) && !control.contains(other);
 }
 
-/** What a part of the page says beside a control, and in no other one. */
-const saidBeside = (control, part) =>
-  linesOf(part).filter(({ start }) => !isInOther(start, control)).map(({ text }) => text);
+/** What a part of the page says beside a control, and in no other one. A line can begin with others. */
+function saidBeside(control, part) {
+  const isOther = (node) => isElement(node) && (node.matches(PRESSED) || node.querySelector(PRESSED));
+  const lines = linesOf(part).filter(({ start }) => !isInOther(start, control)).map(({ text }) => text);
+  return [...lines, tidy(besideIn(control, "nextSibling", isOther))];
+}
 
 /** Whether a price is named beside a control, and neither in another one nor in a sentence, or it says so itself. */
 export function costs(control) {

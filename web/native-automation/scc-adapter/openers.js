@@ -28,12 +28,25 @@ function saysOpen(control) {
     : citationsIn(name).length > 0;
 }
 
+/** Whether a table has a column for what its cases cost, and there anything for this one. */
+function isCharged(open) {
+  const row = open.closest("tr");
+  const heads = row?.closest("table").rows[0].cells ?? [];
+  return [...(row?.cells ?? [])].some((cell, place) =>
+    heads[place] && wording.charges.test(textOf(heads[place])) && !wording.free.test(textOf(cell)));
+}
+
 /** Whether a row names its price, unlike a sum that a court has awarded, and not in another control. */
 function hasPrice(row, open) {
+  if (isCharged(open)) return true;
   const said = linesIn(row).filter(({ start }) => !isInOther(start, open))
     .flatMap(({ text }) => [text, text.replace(textOf(open), "")]);
-  return [...said, open.title].flatMap((text) => text.split(/ [–—|·-] |[,;] /))
-    .some((part) => wording.asksMoney.test(part));
+  // A picture can tell it, too.
+  const shownAs = all("[alt], [title]", row[0].parentElement)
+    .filter((each) => row.some((node) => node.contains(each)) && !isInOther(each, open))
+    .map((each) => each.alt || each.title);
+  return [...said, ...shownAs].flatMap((text) => text.split(/ [–—|·-] |[,;] /))
+    .some((part) => wording.asksMoney.test(withoutCitations(part)));
 }
 
 /** What opens the case of a result beside the list and costs nothing, if anything does. */

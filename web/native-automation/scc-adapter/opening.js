@@ -41,6 +41,9 @@ const places = new WeakMap();
 
 const lengthOf = (paragraphs) => paragraphs.reduce((length, { text }) => length + text.length, 0);
 
+/** What leads to the text of the judgement on screen, where that shows something else of it. */
+const textControl = () => fullTextIn(toolsPart() ?? document.body);
+
 /** Gives what looks for the judgement of a result on screen, now that something is about to open it. */
 function awaited({ open, doi, title, citation }, expected, before) {
   const findPart = partShownSince(open);
@@ -52,7 +55,9 @@ function awaited({ open, doi, title, citation }, expected, before) {
   };
   const isThere = () => {
     const read = length() ? openDocument() : null;
-    if (!read?.paragraphs.length) return false;
+    if (!read) return false;
+    // Some have no headnotes, but open with the tab for them.
+    if (!read.paragraphs.length) return agrees(read, expected) && Boolean(textControl());
     // The name can come before the text.
     const isOld = lengthOf(read.paragraphs.filter(({ text }) => known.has(text))) >= lengthOf(read.paragraphs) / 2;
     return !isOld && (read.title !== before?.title || agrees(read, expected));
@@ -65,8 +70,9 @@ async function readShown(entry, list, length, seconds) {
   await settle(length);
   places.set(entry.open, memory.opened.part);
   // Some begin with the headnotes, and can have the text on a page of its own.
-  const isWhole = () => memory.opened.page || openDocument()?.paragraphs.some(({ kind }) => kind === "judgment");
-  const fullText = isWhole() ? null : fullTextIn(toolsPart() ?? document.body);
+  const isWhole = () => memory.opened.page ||
+    (length() && openDocument()?.paragraphs.some(({ kind }) => kind === "judgment"));
+  const fullText = isWhole() ? null : textControl();
   fullText?.click();
   if (fullText && await until(isWhole, 10) && !memory.opened.page) await settle(length);
   const { page, part } = memory.opened;

@@ -6,6 +6,7 @@ import { isAt, paths } from "./navigation.js";
 import { isProse, linesOf, pageLines, shown, textOf } from "./text.js";
 import { all, nameOf, PRESSED } from "./controls.js";
 import { citationsIn } from "./citations.js";
+import { sameParties } from "./parties.js";
 import { entries, entryRows, isInEntry } from "./entries.js";
 import { facets } from "./filters.js";
 import { sortChoices } from "./order.js";
@@ -58,7 +59,9 @@ function partAround(lines, rows) {
     while (part !== place && !linesOf(part).some(isFound)) part = part.parentElement;
     return linesOf(part).some(isFound) ? part : null;
   };
-  const [named, cited] = [upTo(isName), upTo((line) => citationsIn(line.text).length > 0)];
+  // A judgement names others, too, which can stand in a line of their own.
+  const named = upTo((line) => isName(line) && sameParties(line.text, memory.opened.title)) ?? upTo(isName);
+  const cited = upTo((line) => citationsIn(line.text).length > 0);
   // In its row, only the row can name the case.
   let part = (named && cited?.contains(named) ? cited : named ?? cited) ?? place;
   // What stays when its next page comes
@@ -69,13 +72,14 @@ function partAround(lines, rows) {
 /** Gives what finds the part of the page that shows the longest new text since now, but not in the row of another case. */
 export function partShownSince(opener) {
   // By their words: some pages make all of their elements anew.
-  const known = new Set([pageLines(), ...framedLines()].flat().map(({ text }) => text));
+  const listed = new Set(pageLines().map(({ text }) => text));
+  const known = listed.union(new Set(framedLines().flat().map(({ text }) => text)));
   // The judgement before can look like a result, as with a link to its own page.
   const { part: last } = memory.opened;
   const before = resultRows().filter((row) => !last?.contains(row));
   // The list can come once more, in a frame with the judgement.
   const listedAgain = ({ body }) => linesOf(body)
-    .filter((line) => isName(line) && known.has(line.text) && !textOf(opener).includes(line.text))
+    .filter((line) => isName(line) && listed.has(line.text) && !textOf(opener).includes(line.text))
     .map(({ block }) => block);
   return () => {
     // The list can have come anew, too.

@@ -3,29 +3,14 @@
 
 import { wording } from "./wording.js";
 import { paths } from "./navigation.js";
-import { BLOCKS, DIALOGS, HEADINGS, linesOf, pageLines, shown } from "./text.js";
+import { besideIn, DIALOGS, HEADINGS, isBlock, isElement, linesOf, pageLines, shown } from "./text.js";
 import { all, nameOf } from "./controls.js";
 import { citationsIn, datesIn } from "./citations.js";
 import { leadsToAnother } from "./facts.js";
 
 const ROWS = "li, tr, article, [role=listitem], [role=row], [role=article]";
 
-const isElement = (node) => node.nodeType === Node.ELEMENT_NODE;
-/** Whether no line goes on beside a node. A link can have headings and paragraphs in it. */
-const isBlock = (node) => isElement(node) && (node.matches(BLOCKS) || Boolean(node.querySelector(BLOCKS)));
-
 export const linesIn = (row) => linesOf(row[0].parentElement, shown, row);
-
-/** What stands in the line of a link on one side of it. */
-function besideIn(link, side) {
-  let text = "";
-  for (let node = link; ;) {
-    while (!node[side]) if (isBlock(node = node.parentNode)) return text;
-    node = node[side];
-    if (isBlock(node)) return text;
-    text = side === "previousSibling" ? node.textContent + text : text + node.textContent;
-  }
-}
 
 /** Whether a link opens a document, and is no reference in the middle of a sentence. */
 function isTitle(link) {
@@ -167,7 +152,8 @@ export function findRows(needed) {
   const isNameless = (view) => !opening.some((each) => (view.closest(ROWS) ?? document).contains(each));
   const views = controls.filter((each) =>
     /\p{L}/u.test(nameOf(each)) && wording.opens.test(nameOf(each)) && isNameless(each));
-  const titles = new Set([...(named.length ? named : opening), ...views]);
+  const isOfList = (each) => views.length > 1 || !wording.newWindow.test(nameOf(each));
+  const titles = new Set([...(named.length ? named : opening), ...views.filter(isOfList)]);
   const parts = Map.groupBy(titles, (title) => {
     let part = title;
     while (part && !has(holds.get(part), needed)) part = part.parentElement;

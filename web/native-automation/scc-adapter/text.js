@@ -128,6 +128,21 @@ export function linesOf(root, isSeen = shown, nodes = root.childNodes, isGap = (
   return lines.filter(({ text }) => text);
 }
 
+export const isElement = (node) => node.nodeType === Node.ELEMENT_NODE;
+/** Whether no line goes on beside a node. A link can have headings and paragraphs in it. */
+export const isBlock = (node) => isElement(node) && (node.matches(BLOCKS) || Boolean(node.querySelector(BLOCKS)));
+
+/** What stands in the line of an element on one side of it, or until `ends`. */
+export function besideIn(element, side, ends = () => false) {
+  let text = "";
+  for (let node = element; ;) {
+    while (!node[side]) if (isBlock(node = node.parentNode)) return text;
+    node = node[side];
+    if (isBlock(node) || ends(node)) return text;
+    text = side === "previousSibling" ? node.textContent + text : text + node.textContent;
+  }
+}
+
 export const textOf = (root) => linesOf(root).map(({ text }) => text).join(" ");
 
 export const pageLines = untilChanged(() => linesOf(document.body));

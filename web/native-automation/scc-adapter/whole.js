@@ -2,16 +2,21 @@
 
 import { wording } from "./wording.js";
 import { ageOf, until } from "./waiting.js";
-import { linesOf, shown, textOf } from "./text.js";
-import { asksPrice, controlNamed, costs } from "./controls.js";
+import { isProse, linesOf, shown, textOf } from "./text.js";
+import { all, asksPrice, controlNamed, costs, follows, loads, nameOf, PRESSED } from "./controls.js";
 import { withoutCitations } from "./citations.js";
 import { isBusy, moment } from "./loading.js";
 import { openDocument } from "./judgement.js";
 import { readDocument } from "./document.js";
 import { readingPane, toolsPart } from "./pane.js";
 
-/** Goes to the end of what has come of the judgement on screen. */
-function scrollOn() {
+const isFree = (control) => !costs(control) && !asksPrice(control, 300);
+
+/** Unfolds the rest of the judgement on screen, or goes to the end of what has come of it. */
+function readOn() {
+  const text = linesOf(readingPane()).findLast((line) => isProse(line.text))?.start;
+  const isBelow = (control) => text && follows(text, control) && wording.unfold.test(nameOf(control));
+  all(PRESSED, readingPane()).find((control) => isBelow(control) && !loads(control) && isFree(control))?.click();
   for (let box = linesOf(readingPane()).at(-1)?.block; box; box = box.parentElement) {
     box.scrollTop = box.scrollHeight;
     // Nothing tells of it by itself while the window is closed.
@@ -50,7 +55,7 @@ export async function readWhole(isOver, seconds) {
   const isInTime = () => performance.now() < end;
   let read = openDocument();
   const patience = Math.min(Math.max(1, 3 * seconds), 5);
-  while (isInTime() && await goesOn(scrollOn, patience, (before) => textHere().length > before.length + 30)) {
+  while (isInTime() && await goesOn(readOn, patience, (before) => textHere().length > before.length + 30)) {
     if (isOver()) return read;
     read = openDocument();
   }
@@ -59,7 +64,7 @@ export async function readWhole(isOver, seconds) {
   const pages = [copyOf(readingPane())];
   const next = () => {
     const control = controlNamed(wording.nextPage, toolsPart() ?? document.body);
-    return control && !costs(control) && !asksPrice(control, 300) && control;
+    return control && isFree(control) && control;
   };
   while (next() && isInTime() && await goesOn(() => next().click(), 5, (before) => textHere() !== before) && !isOver()) {
     pages.push(copyOf(readingPane()));

@@ -19,12 +19,18 @@ const theText = "((the|this|full|complete|whole) )*(case|document|judge?ment|ord
 const bought = "(price|costs?|uses?|takes?|fee|only|outside|your|plan|pay|read|open|view|for|at|from|to|this|the|" +
   "full|per|each|an?|judge?ment|case|document|copy|text|page|download|pdf)";
 
+/** What is more than nothing, as money or as what a site counts instead. */
+const sum = "(?!0+([.,]0+)?(?![.,]?\\d))\\d[\\d,.]*";
+const money = `((₹|\\b(rs|inr)\\b\\.?|[$€£]) ?${sum}(/-)?|\\b${sum} ?(inr|rupees)\\b)`;
+const units = `\\b${sum} (credits?|units?|points?)\\b`;
+
 const code = words("codes?", "otp", "pin", "passcode", "token");
 const session = words("sessions?", "devices?", "log ?ins?");
 
 /** What a question of the site says that takes something from the person, in words that no court needs. */
 const charged = any(
-  /\b\d+ (credits?|units?|points?)\b/,
+  new RegExp(units),
+  /\byour? (\w+ )?(is|are|will be) (charged|debited|billed)\b/,
   /\b(taken|deducted|debited|billed|charged)\b.{0,20}\b(from|to) (your|the client)\b|\bbilled to:/);
 
 export const wording = {
@@ -215,7 +221,7 @@ export const wording = {
   closes: /^close( (the )?(judge?ment|document|reader))?$/i,
   filters: /^(filter|refine|narrow)/i,
   sendWithin: /^(search|find|go|submit|apply|refine)\b/i,
-  apply: /^apply( (the |these |your |all )?(filters?|changes|selection))?$|^(update|refine|filter|show)( (results|search))?$/i,
+  apply: /^apply( (the |these |your |all )?(filters?|changes|selection))?$|^(update|refine|narrow|filter|show)( (results|search))?$/i,
   go: /^(go|ok|done|submit|sort)$/i,
   // Not "Order now"
   sort: /^(sort|arrange)\b|\b(sort(ed)?|order(ed)?)( results)? by\b/i,
@@ -406,18 +412,22 @@ export const wording = {
   saveDocument: /^save (the |this |full |entire |whole )?(document|judge?ment)\b(?!.*\b(to|in)\b)/i,
   // What else can save it, the best first. Any other word makes it something else, such as "Email PDF".
   saves: ["pdf", "download", "print(er|able)?"].map((way) => new RegExp(`^(?=.*\\b${way}\\b)([^\\p{L}\\d]*\\b(` +
-    "pdf|adobe|acrobat|download|save|export|print(er|able)?|friendly|view|open|get|click|here|copy|an?|as|to|or|of|in|" +
-    "the|this|full([- ]text)?|entire|whole|complete|document|judge?ment|file|format|version|[\\d.]+ ?[km]b)\\b)+" +
+    "pdf|adobe|acrobat|download|save|export|make|create|generate|convert|print(er|able)?|friendly|view|open|get|" +
+    "click|here|copy|an?|as|to|or|of|in|the|this|full([- ]text)?|entire|whole|complete|document|judge?ment|file|format|" +
+    "version|free( of charge)?|included( in your plan)?|no (charge|credits?|units?)|[\\d.]+ ?[km]b)\\b)+" +
     "[^\\p{L}\\d]*$", "iu")),
   price: any(
-    /(₹|\b(rs|inr)\b\.?|[$€£]) ?\d|\bpay[- ]per\b/,
-    /\b(buy|unlock|add to cart)\b|\border (a |certified )*cop(y|ies)\b/,
+    new RegExp(money),
+    /\b(pay[- ]per|buy|unlock|add to cart)\b|\border (a |certified )*cop(y|ies)\b/,
     charged),
   charged,
-  // A part of a line that tells what the case costs, unlike "Fine of Rs 500" and "Rs. 5,000/- costs"
-  asksMoney: new RegExp(`^\\W*(${bought}\\W+)*` +
-    "((₹|(rs|inr)\\b\\.?|[$€£]) ?\\d[\\d,.]*(/-)?|\\d+ (credits?|units?|points?)|buy|unlock|add to cart)" +
-    `(\\W+${bought})*\\W*$`, "i"),
+  // A part of a line that tells what the case costs, perhaps behind its number in the list, unlike "Fine of Rs 500" and
+  // "Rs. 5,000/- costs"
+  asksMoney: new RegExp(`^\\W*(\\d+\\W+)?(${bought}\\W+)*(${money}|${units}|pay[- ]per|buy|unlock|add to cart)` +
+    `(\\W+(?!costs)${bought})*\\W*$`, "i"),
+  // The head of a column that tells what each case costs, and what it says of free ones
+  charges: /^(units?|credits?|points?|charge[sd]?|chargeable|price|cost|fee|tariff)\b.{0,12}$/i,
+  free: /^\W*((rs\W*|inr )?0+([.,]0+)?( \w+)?|nil|none|no( charge)?|free|included|n\/a)?\W*$/i,
   here: /\b(this|my) (computer|device)\b/i,
   extras: /\be-?mail|\bsend\b|\bpost\b/i,
   preparing: /^(preparing|creating|generating)\b.{0,30}\b(pdf|file|document|copy)\b/i,

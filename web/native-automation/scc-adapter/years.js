@@ -5,7 +5,7 @@ import { tidy } from "./text.js";
 import { fill, groupOf, nameOf, near, turn } from "./controls.js";
 
 /** Whether a field looks like one for a year: a list of them, or a box for four digits. */
-const takesYear = (field) => field.matches("select")
+export const takesYear = (field) => field.matches("select")
   ? [...field.options].filter(({ text }) => /^(19|20)\d\d$/.test(tidy(text))).length > 4
   : field.size === 4 || field.maxLength === 4;
 
