@@ -203,6 +203,12 @@ TEST_F(ResearchScript, SearchesWithEveryOptionAndTellsWhichIsNotOffered) {
   const Json simple = {{"query", "breach AND contract"}, {"searchMode", "boolean"}};
   EXPECT_EQ(ask("SCC_RUN_KEYWORD_SEARCH", {{"request", simple}}), Json::object());
   awaitPage(kResults + "?words=breach+contract&mode=all");
+  open("/Members/Search.aspx");
+  inSite(
+      "document.body.innerHTML = `<form action=SearchResult.aspx><input name=t><select><option>All words"
+      "</select><button>Go</button><input name=y maxlength=4> - <input name=z maxlength=4> (years)</form>`");
+  ask("SCC_RUN_KEYWORD_SEARCH", {{"request", simple}});
+  awaitPage(kResults + "?t=breach+");
   open("/Members/FindByCitation.aspx");
   EXPECT_EQ(ask("SCC_RUN_KEYWORD_SEARCH", {{"request", old}})["failure"],
             "SCC keyword search page is not loaded.");
@@ -336,7 +342,7 @@ TEST_F(ResearchScript, ReadsDocumentsWithoutLeavingTheResults) {
 
 TEST_F(ResearchScript, ReadsJudgementsThatOnlyAScriptOfThePageShows) {
   site.pages[kResults] = kSite + "results_by_script.html";
-  for (const auto* place : {"beside", "row", "frame", "pages", "instead", "anew"}) {
+  for (const auto* place : {"beside", "row", "frame", "pages", "instead", "anew", "tab"}) {
     open(kResults + "?place=" + place);
     const auto answer = ask("SCC_EXTRACT_RESULTS", {{"query", "stolen"}});
     std::vector<std::string> quoted;
@@ -390,6 +396,7 @@ TEST_F(ResearchScript, PressesOnlyWhatOpensACaseAndReadsAllOfIt) {
                                    {"scrolled", "1 2", both},
                                    {"redrawn", "1 2", both},
                                    {"replaced", "1 2", both},
+                                   {"folded", "1 more 2 more", both},
                                    {"opened", "2", both}}) {
     open(kResults + "?site=" + page);
     inScript("const now = performance.now.bind(performance); performance.now = () => now() * " +
@@ -423,7 +430,10 @@ TEST_F(ResearchScript, KnowsWhatOpensACaseByItsWords) {
            {"<b>Asha v. State</b> <button>Order</button>", false},
            {"<b>Asha v. State</b> <button title='Open Asha v. State'>👁</button>", true},
            {"<b>Asha v. State</b> <a href='#'>Follow Asha v. State</a>", false},
-           {"<h3>Asha v. State</h3><a href='#'>Asha v. State: delete</a>", false}}) {
+           {"<h3>Asha v. State</h3><a href='#'>Asha v. State: delete</a>", false},
+           {"1. <a href='#'>Asha v. State</a> <i>Rs. 20</i>", false},
+           {"1. <a href='#'>Asha v. State</a> <i>Rs. 0.00</i>", true},
+           {"<a href='#'>Asha v. State</a> <img alt='2 units'>", false}}) {
     open(kResults);
     inSite("const row = document.querySelector('li'); row.onclick = () => choose(1); row.innerHTML = " +
            Json(controls + "<p>(2019) 4 SCC 1</p><p>3 March 2019</p>").dump());
@@ -837,6 +847,8 @@ TEST_F(ResearchScript, SavesWithWhatSavesTheJudgementAndNothingElse) {
            {"<p><button>PDF</button> Rs 75 each</p><p>X v. Y "
             "<button>PDF</button></p><button>Download</button>",
             "Download"},
+           {"<p><button>Share</button> <button>PDF</button> (1 unit) <button>Print</button></p>", "Print"},
+           {"<button>Create PDF (free)</button> 0 units", "Create PDF (free)"},
            {"<button title='Send the PDF by e-mail'>PDF</button><button>Download</button>", "Download"},
            {"<header><button>Download</button></header>", ""},
            {"<header><details><summary>Export</summary><button>PDF</button></details></header>", "PDF"},
@@ -1131,9 +1143,11 @@ TEST_F(ResearchScript, FetchesNothingThatCostsAsksOrRemoves) {
   const auto page = folder.path() / "page";
   site.pages[kResults] = page;
   std::ofstream(page)
-      << "<main><p>5 judgments found</p><table>"
+      << "<main><p>6 judgments found</p><table>"
+         "<tr><th>Case<th>Citation<th>Date<th>Units"
          "<tr><td><a href='NoteView.aspx?n=1&page=501'>Applicant 1 v. State</a><td>(2019) 4 SCC 501<td>3 "
-         "March 2019"
+         "March 2019<td>0"
+         "<tr><td><a href='NoteView.aspx?n=6'>Farid v. State</a><td>(2019) 4 SCC 6<td>3 March 2019<td>2"
          "<tr><td>Banu v. State<td>(2019) 4 SCC 2<td>3 March 2019<td><a href='Tool.aspx?remove=2'>Remove</a>"
          "<tr><td><a href='NoteView.aspx?n=3'>Chitra v. State</a> 1 credit<td>(2019) 4 SCC 3<td>3 March 2019"
          "<tr><td><a href='NoteView.aspx?n=4' title='Outside your plan: 1 unit'>Dev v. State</a><td>(2019) 4 "

@@ -2,7 +2,7 @@
 
 import { wording } from "./wording.js";
 import { until } from "./waiting.js";
-import { besideIn, inOneScript, isElement, isProse, linesOf, shown, textOf, tidy } from "./text.js";
+import { inOneScript, isElement, isProse, linesOf, nodesBeside, shown, textOf, tidy } from "./text.js";
 
 /** What a control is called, for those who see it and those who hear it. */
 export function nameOf(element) {
@@ -84,11 +84,19 @@ export function isInOther(node, control) {
   return Boolean(other) && !other.contains(control) && !control.contains(other);
 }
 
-/** What a part of the page says beside a control, and in no other one. A line can begin with others. */
+/** What a part of the page says of a control, and of no other one: of its own line only what stands right beside it. */
 function saidBeside(control, part) {
   const isOther = (node) => isElement(node) && (node.matches(PRESSED) || node.querySelector(PRESSED));
-  const lines = linesOf(part).filter(({ start }) => !isInOther(start, control)).map(({ text }) => text);
-  return [...lines, tidy(besideIn(control, "nextSibling", isOther))];
+  const [before, after] = ["previousSibling", "nextSibling"].map((side) => nodesBeside(control, side));
+  const isApart = ({ start }) => !isInOther(start, control) &&
+    ![control, ...before, ...after].some((node) => node.contains(start));
+  const upToOther = (nodes) => nodes.slice(0, nodes.some(isOther) ? nodes.findIndex(isOther) : undefined)
+    .map((node) => node.textContent);
+  const leading = upToOther(before).toReversed().join("");
+  // "PDF (1 unit) | Print" speaks of the PDF.
+  const own = before.some(isOther) ? leading.split(/[|•·)]/).at(-1) : leading;
+  return [...linesOf(part).filter(isApart), ...linesOf(control)].map(({ text }) => text)
+    .concat(tidy(own), tidy(upToOther(after).join("")));
 }
 
 /** Whether a price is named beside a control, and neither in another one nor in a sentence, or it says so itself. */

@@ -132,15 +132,21 @@ export const isElement = (node) => node.nodeType === Node.ELEMENT_NODE;
 /** Whether no line goes on beside a node. A link can have headings and paragraphs in it. */
 export const isBlock = (node) => isElement(node) && (node.matches(BLOCKS) || Boolean(node.querySelector(BLOCKS)));
 
-/** What stands in the line of an element on one side of it, or until `ends`. */
-export function besideIn(element, side, ends = () => false) {
-  let text = "";
+/** What stands in the line of an element on one side of it, the nearest first. */
+export function nodesBeside(element, side) {
+  const nodes = [];
   for (let node = element; ;) {
-    while (!node[side]) if (isBlock(node = node.parentNode)) return text;
+    while (!node[side]) if (isBlock(node = node.parentNode)) return nodes;
     node = node[side];
-    if (isBlock(node) || ends(node)) return text;
-    text = side === "previousSibling" ? node.textContent + text : text + node.textContent;
+    if (isBlock(node)) return nodes;
+    nodes.push(node);
   }
+}
+
+/** The same as a text. */
+export function besideIn(element, side) {
+  const nodes = nodesBeside(element, side);
+  return (side === "previousSibling" ? nodes.toReversed() : nodes).map((node) => node.textContent).join("");
 }
 
 export const textOf = (root) => linesOf(root).map(({ text }) => text).join(" ");
