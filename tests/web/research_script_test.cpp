@@ -205,8 +205,11 @@ TEST_F(ResearchScript, SearchesWithEveryOptionAndTellsWhichIsNotOffered) {
   awaitPage(kResults + "?words=breach+contract&mode=all");
   open("/Members/Search.aspx");
   inSite(
-      "document.body.innerHTML = `<form action=SearchResult.aspx><input name=t><select><option>All words"
-      "</select><button>Go</button><input name=y maxlength=4> - <input name=z maxlength=4> (years)</form>`");
+      "document.body.innerHTML = `<p>New | Citation | Exit</p><form action=SearchResult.aspx><input name=t "
+      "size=45> <select><option>all "
+      "words"
+      "<option>phrase</select> <input type=submit value=Go><br><input name=y size=4> - <input name=z size=4> "
+      "(years)`");
   ask("SCC_RUN_KEYWORD_SEARCH", {{"request", simple}});
   awaitPage(kResults + "?t=breach+");
   open("/Members/FindByCitation.aspx");
@@ -1136,6 +1139,20 @@ TEST_F(ResearchScript, ListsCasesWhoseNamesStandBesideWhatOpensThem) {
          "<h3>Latest judgments</h3><p><a href='NoteView.aspx?ref=VD-9'>X v. Y</a>, (2018) 7 SCC 9";
   open(kResults);
   EXPECT_EQ(listed(), (std::vector<std::string>{"2019 4 scc 1", "2019 4 scc 2"}));
+}
+
+TEST_F(ResearchScript, TakesNoJudgementInPlaceOfTheListForAResult) {
+  const TemporaryFolder folder;
+  const auto page = folder.path() / "page";
+  site.pages[kResults] = page;
+  std::ofstream(page) << "<main><p><a href='javascript:back()'>Back to List</a> <a "
+                         "href='javascript:show()'>Open in New Window</a>"
+                         "<div><p>(2019) 4 SCC 1<p>Asha v. State<p>Decided on: 3 March 2019</div>"
+                         "<p>1. The goods had been stolen by one of the tenants.";
+  open(kResults);
+  inScript("const now = performance.now.bind(performance); performance.now = () => now() * 20");
+  EXPECT_EQ(ask("SCC_EXTRACT_RESULTS", {{"query", "stolen"}})["failure"],
+            "Timed out waiting for SCC results.");
 }
 
 TEST_F(ResearchScript, FetchesNothingThatCostsAsksOrRemoves) {
