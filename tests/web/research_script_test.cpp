@@ -501,6 +501,20 @@ TEST_F(ResearchScript, ReadsAJudgementWhosePageBringsItInParts) {
             "1. Leave is granted.\n\nThe breach is proved beyond doubt.");
 }
 
+TEST_F(ResearchScript, ReadsAJudgementInAFrameOfItsPage) {
+  const TemporaryFolder folder;
+  const auto page = folder.path() / "page";
+  const auto text = folder.path() / "text";
+  site.pages["/Members/NoteView.aspx"] = page;
+  site.pages["/Members/Text.aspx"] = text;
+  std::ofstream(page) << "<frameset><frame src='Tools.aspx'><frame src='Text.aspx'></frameset>";
+  std::ofstream(text) << "<h1>Applicant v. State</h1><p>(2019) 4 SCC 501<h2>Judgment</h2><p>The breach is "
+                         "proved beyond doubt.";
+  open(kResults);
+  const auto answer = ask("SCC_EXTRACT_RESULTS", {{"query", "breach"}, {"topDocuments", 1}});
+  EXPECT_EQ(answer["resultConsolidation"]["matches"][0]["matchingParagraphs"].size(), 1U) << answer;
+}
+
 TEST_F(ResearchScript, ReadsTheJudgementBehindItsTab) {
   const TemporaryFolder folder;
   const auto page = folder.path() / "page";
