@@ -96,7 +96,7 @@ function saidBeside(control, part) {
   // "PDF (1 unit) | Print" speaks of the PDF.
   const own = before.some(isOther) ? leading.split(/[|•·)]/).at(-1) : leading;
   return [...linesOf(part).filter(isApart), ...linesOf(control)].map(({ text }) => text)
-    .concat(tidy(own), tidy(upToOther(after).join("")));
+    .concat(tidy(own), tidy(upToOther(after).join(""))).map((text) => text.replace(wording.balance, ""));
 }
 
 /** Whether a price is named beside a control, and neither in another one nor in a sentence, or it says so itself. */

@@ -28,19 +28,26 @@ function saysOpen(control) {
     : citationsIn(name).length > 0;
 }
 
-/** Whether a table has a column for what its cases cost, and there anything for this one. */
-function isCharged(open) {
+/** What the columns of a table say of a row: whether it costs something, and which cells have other sums. */
+function readColumns(open) {
   const row = open.closest("tr");
   const heads = row?.closest("table").rows[0].cells ?? [];
-  return [...(row?.cells ?? [])].some((cell, place) =>
-    heads[place] && wording.charges.test(textOf(heads[place])) && !wording.free.test(textOf(cell)));
+  const cells = [...(row?.cells ?? [])].map((cell, place) => ({ cell, text: textOf(cell), head: heads[place] }));
+  const isForPrices = ({ head }) => Boolean(head) && wording.charges.test(textOf(head));
+  // Such as "Compensation"
+  const isForOthers = (each) => each.head?.matches("th") && /\p{L}/u.test(textOf(each.head)) && !isForPrices(each);
+  return {
+    isCharged: cells.some((each) => isForPrices(each) && wording.paid.test(each.text)),
+    otherSums: cells.filter((each) => isForOthers(each) && wording.sum.test(each.text)).map(({ cell }) => cell),
+  };
 }
 
 /** Whether a row names its price, unlike a sum that a court has awarded, and not in another control. */
 function hasPrice(row, open) {
-  if (isCharged(open)) return true;
-  const said = linesIn(row).filter(({ start }) => !isInOther(start, open))
-    .flatMap(({ text }) => [text, text.replace(textOf(open), "")]);
+  const { isCharged, otherSums } = readColumns(open);
+  if (isCharged) return true;
+  const isOwn = ({ start }) => !isInOther(start, open) && !otherSums.some((cell) => cell.contains(start));
+  const said = linesIn(row).filter(isOwn).flatMap(({ text }) => [text, text.replace(textOf(open), "")]);
   // A picture can tell it, too.
   const shownAs = all("[alt], [title]", row[0].parentElement)
     .filter((each) => row.some((node) => node.contains(each)) && !isInOther(each, open))

@@ -152,7 +152,8 @@ export function findRows(needed) {
   const isNameless = (view) => !opening.some((each) => (view.closest(ROWS) ?? document).contains(each));
   const views = controls.filter((each) =>
     /\p{L}/u.test(nameOf(each)) && wording.opens.test(nameOf(each)) && isNameless(each));
-  const isOfList = (each) => views.length > 1 || !wording.newWindow.test(nameOf(each));
+  const isOfCase = (each) => [wording.newWindow, wording.textTab].some((name) => name.test(nameOf(each)));
+  const isOfList = (each) => views.length > 1 || !isOfCase(each);
   const titles = new Set([...(named.length ? named : opening), ...views.filter(isOfList)]);
   const parts = Map.groupBy(titles, (title) => {
     let part = title;

@@ -9,7 +9,7 @@ import {
 } from "./controls.js";
 import { renew, results } from "./results.js";
 import { codeField, passwordField } from "./login-form.js";
-import { enterYears, takesYear, yearFields } from "./years.js";
+import { enterYears, isForYear, takesYear, yearFields } from "./years.js";
 
 /** The choices of how the words count, each by the name of its mode. Side by side, short names do. */
 function modesOffered() {
@@ -39,8 +39,8 @@ function chooseMode(mode) {
 function wordsField() {
   if (!isAt(paths.search)) return null;
   const years = yearFields();
-  const isForYear = (field) => years.includes(field) || takesYear(field) || wording.year.test(nameOf(field));
-  const written = fields().filter((field) => !field.matches("[type=password], [type=number]") && !isForYear(field));
+  const written = fields().filter((field) => !field.matches("[type=password], [type=number]") &&
+    !years.includes(field) && !takesYear(field) && !isForYear(field));
   // A quick search has no modes.
   const [mode] = modesOffered().values();
   const form = around(mode, (part) => written.some((field) => part.contains(field)));

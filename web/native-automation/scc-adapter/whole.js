@@ -2,7 +2,7 @@
 
 import { wording } from "./wording.js";
 import { ageOf, until } from "./waiting.js";
-import { isProse, linesOf, shown, textOf } from "./text.js";
+import { linesOf, shown, textOf } from "./text.js";
 import { all, asksPrice, controlNamed, costs, follows, loads, nameOf, PRESSED } from "./controls.js";
 import { withoutCitations } from "./citations.js";
 import { isBusy, moment } from "./loading.js";
@@ -12,11 +12,18 @@ import { readingPane, toolsPart } from "./pane.js";
 
 const isFree = (control) => !costs(control) && !asksPrice(control, 300);
 
+/** Whether a control stands right below a judgement that goes on there. Further down, it can be another case's. */
+function isAtEnd(control) {
+  const above = linesOf(readingPane()).findLast(({ start }) => follows(start, control) && !control.contains(start));
+  const last = openDocument()?.paragraphs.findLast(({ kind }) => kind === "judgment");
+  const end = above?.text.replace(textOf(control), "").trim().slice(-30);
+  return Boolean(end) && Boolean(last?.text.endsWith(end));
+}
+
 /** Unfolds the rest of the judgement on screen, or goes to the end of what has come of it. */
 function readOn() {
-  const text = linesOf(readingPane()).findLast((line) => isProse(line.text))?.start;
-  const isBelow = (control) => text && follows(text, control) && wording.unfold.test(nameOf(control));
-  all(PRESSED, readingPane()).find((control) => isBelow(control) && !loads(control) && isFree(control))?.click();
+  all(PRESSED, readingPane()).filter((control) => wording.fullText.test(nameOf(control)) && !loads(control))
+    .find((control) => isFree(control) && isAtEnd(control))?.click();
   for (let box = linesOf(readingPane()).at(-1)?.block; box; box = box.parentElement) {
     box.scrollTop = box.scrollHeight;
     // Nothing tells of it by itself while the window is closed.

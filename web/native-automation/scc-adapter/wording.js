@@ -16,13 +16,15 @@ const soon = (one, most, other) => new RegExp(`(${one.source}).{0,${most}}(${oth
 const theText = "((the|this|full|complete|whole) )*(case|document|judge?ment|order|text|report)";
 
 /** What can stand beside a price. */
-const bought = "(price|costs?|uses?|takes?|fee|only|outside|your|plan|pay|read|open|view|for|at|from|to|this|the|" +
+const bought = "(price|cost|uses?|takes?|fee|only|outside|your|plan|pay|read|open|view|for|at|from|to|this|the|" +
   "full|per|each|an?|judge?ment|case|document|copy|text|page|download|pdf)";
 
 /** What is more than nothing, as money or as what a site counts instead. */
 const sum = "(?!0+([.,]0+)?(?![.,]?\\d))\\d[\\d,.]*";
 const money = `((₹|\\b(rs|inr)\\b\\.?|[$€£]) ?${sum}(/-)?|\\b${sum} ?(inr|rupees)\\b)`;
-const units = `\\b${sum} (credits?|units?|points?)\\b`;
+const counted = "(credits?|units?|points?)";
+const left = "(left|remaining|available|in hand)";
+const units = `\\b${sum} ${counted}\\b`;
 
 const code = words("codes?", "otp", "pin", "passcode", "token");
 const session = words("sessions?", "devices?", "log ?ins?");
@@ -221,7 +223,9 @@ export const wording = {
   closes: /^close( (the )?(judge?ment|document|reader))?$/i,
   filters: /^(filter|refine|narrow)/i,
   sendWithin: /^(search|find|go|submit|apply|refine)\b/i,
-  apply: /^apply( (the |these |your |all )?(filters?|changes|selection))?$|^(update|refine|narrow|filter|show)( (results|search))?$/i,
+  apply: any(
+    /^apply( (the |these |your |all )?(filters?|changes|selection))?$/,
+    /^(update|refine|narrow|filter|show)( (results|search))?$/),
   go: /^(go|ok|done|submit|sort)$/i,
   // Not "Order now"
   sort: /^(sort|arrange)\b|\b(sort(ed)?|order(ed)?)( results)? by\b/i,
@@ -413,8 +417,8 @@ export const wording = {
   // What else can save it, the best first. Any other word makes it something else, such as "Email PDF".
   saves: ["pdf", "download", "print(er|able)?"].map((way) => new RegExp(`^(?=.*\\b${way}\\b)([^\\p{L}\\d]*\\b(` +
     "pdf|adobe|acrobat|download|save|export|make|create|generate|convert|print(er|able)?|friendly|view|open|get|" +
-    "click|here|copy|an?|as|to|or|of|in|the|this|full([- ]text)?|entire|whole|complete|document|judge?ment|file|format|" +
-    "version|free( of charge)?|included( in your plan)?|no (charge|credits?|units?)|[\\d.]+ ?[km]b)\\b)+" +
+    "click|here|copy|an?|as|to|or|of|in|the|this|full([- ]text)?|entire|whole|complete|document|judge?ment|file|" +
+    "format|version|free( of charge)?|included( in your plan)?|no (charge|credits?|units?)|[\\d.]+ ?[km]b)\\b)+" +
     "[^\\p{L}\\d]*$", "iu")),
   price: any(
     new RegExp(money),
@@ -423,11 +427,16 @@ export const wording = {
   charged,
   // A part of a line that tells what the case costs, perhaps behind its number in the list, unlike "Fine of Rs 500" and
   // "Rs. 5,000/- costs"
-  asksMoney: new RegExp(`^\\W*(\\d+\\W+)?(${bought}\\W+)*(${money}|${units}|pay[- ]per|buy|unlock|add to cart)` +
-    `(\\W+(?!costs)${bought})*\\W*$`, "i"),
-  // The head of a column that tells what each case costs, and what it says of free ones
-  charges: /^(units?|credits?|points?|charge[sd]?|chargeable|price|cost|fee|tariff)\b.{0,12}$/i,
-  free: /^\W*((rs\W*|inr )?0+([.,]0+)?( \w+)?|nil|none|no( charge)?|free|included|n\/a)?\W*$/i,
+  asksMoney: new RegExp(`^\\W*(\\d+\\W+)?(${bought}\\W+)*(${money}|(costs )?${units}|pay[- ]per|buy|unlock|` +
+    `add to cart)(\\W+${bought})*\\W*$`, "i"),
+  // The head of a column that tells what each case costs, and what it says of those that aren't free
+  charges: new RegExp("^(units?|credits?|charges?|chargeable|price|cost|fee|rate|tariff|amount)" +
+    "( \\(?(rs\\.?|inr|₹|units?|credits?|required|needed|used)\\)?)?$", "i"),
+  paid: new RegExp(`^\\W*(${money}|${sum}(/-)?( \\p{L}{1,7})?|yes|paid|extra)\\W*$`, "iu"),
+  sum: new RegExp(`^\\W*${money}\\W*$`, "i"),
+  // What is left to the person isn't taken.
+  balance: new RegExp(`\\b(you have|balance|${counted} ${left})\\W*((rs|inr)\\W*)?${sum}( ${counted})?|` +
+    `\\b${sum} ${counted} ${left}\\b`, "gi"),
   here: /\b(this|my) (computer|device)\b/i,
   extras: /\be-?mail|\bsend\b|\bpost\b/i,
   preparing: /^(preparing|creating|generating)\b.{0,30}\b(pdf|file|document|copy)\b/i,

@@ -16,9 +16,14 @@ const FIELDS = "select, input:not([type=hidden], [type=radio], [type=checkbox], 
 const isEnd = (field) => !wording.words.test(nameOf(field)) &&
   [wording.from, wording.to].some((end) => end.test(nameOf(field)));
 
+/** Whether a field is only for a year, unlike one for "Words, party or year". */
+export function isForYear(field) {
+  const said = `${nameOf(field)} ${field.placeholder ?? ""}`;
+  return !wording.words.test(said) && wording.year.test(`${said} ${groupOf(field)}`);
+}
+
 /** Its first end before its second. */
 export function yearFields() {
-  const isForYear = (field) => wording.year.test(`${nameOf(field)} ${field.placeholder ?? ""} ${groupOf(field)}`);
   const ends = [...document.querySelectorAll(FIELDS)]
     .filter((field) => isForYear(field) || (field.matches("select") && takesYear(field)) ||
       (isEnd(field) && (takesYear(field) || near(field, wording.year, 300))));
