@@ -205,11 +205,10 @@ TEST_F(ResearchScript, SearchesWithEveryOptionAndTellsWhichIsNotOffered) {
   awaitPage(kResults + "?words=breach+contract&mode=all");
   open("/Members/Search.aspx");
   inSite(
-      "document.body.innerHTML = `<p>New | Citation | Exit</p><form action=SearchResult.aspx><input name=t "
-      "size=45> <select><option>all "
-      "words"
-      "<option>phrase</select> <input type=submit value=Go><br><input name=y size=4> - <input name=z size=4> "
-      "(years)`");
+      "document.body.innerHTML = `<p>New | Citation | Exit</p><form action=SearchResult.aspx>"
+      "<input name=t size=45> <select><option>all words<option>phrase</select> <input type=submit "
+      "value=Go><br>"
+      "<input name=y size=4> - <input name=z size=4> (years)`");
   ask("SCC_RUN_KEYWORD_SEARCH", {{"request", simple}});
   awaitPage(kResults + "?t=breach+");
   open("/Members/FindByCitation.aspx");
@@ -400,6 +399,7 @@ TEST_F(ResearchScript, PressesOnlyWhatOpensACaseAndReadsAllOfIt) {
                                    {"redrawn", "1 2", both},
                                    {"replaced", "1 2", both},
                                    {"folded", "1 more 2 more", both},
+                                   {"offers", "1 2", {"2"}},
                                    {"opened", "2", both}}) {
     open(kResults + "?site=" + page);
     inScript("const now = performance.now.bind(performance); performance.now = () => now() * " +

@@ -117,6 +117,16 @@ export function asksPrice(control, most, price = wording.price) {
   return saidBeside(control, part).some((text) => price.test(text));
 }
 
+/** The line in which a control stands, or else the one above it. */
+export const lineAbove = (control) =>
+  linesOf(control.ownerDocument.body).findLast(({ start }) => follows(start, control))?.text ?? "";
+
+/** Whether a control takes nothing from the person, as far as the page says nearby. */
+export function isFree(control) {
+  const above = lineAbove(control).replace(wording.balance, "");
+  return !(isProse(above) && wording.charged.test(above)) && !costs(control) && !asksPrice(control, 400);
+}
+
 /** The first control with such a name; of several patterns, the earlier counts more. */
 export function controlNamed(patterns, root = document) {
   const controls = all(PRESSED, root).filter(isEnabled).map((control) => [control, nameOf(control)]);

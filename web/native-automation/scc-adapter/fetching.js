@@ -72,7 +72,7 @@ export function documentReader(isInTime) {
     if (read) return read;
     // Old pages are only frames around it.
     for (const { src } of fetched.querySelectorAll("frame[src], iframe[src]")) {
-      const framed = src.startsWith(location.origin) && documentIn((await fetchPage(src, 10)).response?.body);
+      const framed = src.startsWith(`${location.origin}/`) && documentIn((await fetchPage(src, 10)).response?.body);
       if (framed) return framed;
     }
     if (fetched.querySelector("input[type=password]")) throw new Error("SCC asks for a new sign-in.");

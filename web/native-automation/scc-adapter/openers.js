@@ -3,7 +3,7 @@
 
 import { wording } from "./wording.js";
 import { HEADINGS, linesOf, textOf, tidy } from "./text.js";
-import { all, costs, follows, isEnabled, isInOther, loads, nameOf, PRESSED } from "./controls.js";
+import { all, follows, isEnabled, isFree, isInOther, loads, nameOf, PRESSED } from "./controls.js";
 import { citationsIn, withoutCitations } from "./citations.js";
 import { paths } from "./navigation.js";
 import { linesIn } from "./rows.js";
@@ -51,7 +51,7 @@ function hasPrice(row, open) {
   // A picture can tell it, too.
   const shownAs = all("[alt], [title]", row[0].parentElement)
     .filter((each) => row.some((node) => node.contains(each)) && !isInOther(each, open))
-    .map((each) => each.alt || each.title);
+    .flatMap((each) => [each.alt, each.title].filter(Boolean));
   return [...said, ...shownAs].flatMap((text) => text.split(/ [–—|·-] |[,;] /))
     .some((part) => wording.asksMoney.test(withoutCitations(part)));
 }
@@ -76,9 +76,9 @@ export function mayFetch({ open, row, link }) {
 
 /** What leads from the headnotes of a judgement on screen to its whole text, as "Full text" or the tab "Judgment" do. */
 export function fullTextIn(part) {
-  const controls = all(PRESSED, part).filter((control) => isEnabled(control) && !costs(control));
   // A column of the list can have the same name, and sort it.
   const isTab = (control) => !loads(control) || control.pathname === paths.document;
-  return controls.find((control) => wording.fullText.test(nameOf(control))) ??
-    controls.find((control) => wording.textTab.test(nameOf(control)) && isTab(control));
+  const controls = all(PRESSED, part).filter(isEnabled);
+  const named = (pattern) => controls.filter((control) => pattern.test(nameOf(control)));
+  return [...named(wording.fullText), ...named(wording.textTab).filter(isTab)].find(isFree);
 }

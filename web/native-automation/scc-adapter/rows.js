@@ -152,6 +152,7 @@ export function findRows(needed) {
   const isNameless = (view) => !opening.some((each) => (view.closest(ROWS) ?? document).contains(each));
   const views = controls.filter((each) =>
     /\p{L}/u.test(nameOf(each)) && wording.opens.test(nameOf(each)) && isNameless(each));
+  // One alone can be a tool of the judgement that has taken the list's place.
   const isOfCase = (each) => [wording.newWindow, wording.textTab].some((name) => name.test(nameOf(each)));
   const isOfList = (each) => views.length > 1 || !isOfCase(each);
   const titles = new Set([...(named.length ? named : opening), ...views.filter(isOfList)]);

@@ -3,20 +3,17 @@
 import { wording } from "./wording.js";
 import { ageOf, until } from "./waiting.js";
 import { linesOf, shown, textOf } from "./text.js";
-import { all, asksPrice, controlNamed, costs, follows, loads, nameOf, PRESSED } from "./controls.js";
+import { all, controlNamed, isFree, lineAbove, loads, nameOf, PRESSED } from "./controls.js";
 import { withoutCitations } from "./citations.js";
 import { isBusy, moment } from "./loading.js";
 import { openDocument } from "./judgement.js";
 import { readDocument } from "./document.js";
 import { readingPane, toolsPart } from "./pane.js";
 
-const isFree = (control) => !costs(control) && !asksPrice(control, 300);
-
 /** Whether a control stands right below a judgement that goes on there. Further down, it can be another case's. */
 function isAtEnd(control) {
-  const above = linesOf(readingPane()).findLast(({ start }) => follows(start, control) && !control.contains(start));
   const last = openDocument()?.paragraphs.findLast(({ kind }) => kind === "judgment");
-  const end = above?.text.replace(textOf(control), "").trim().slice(-30);
+  const end = lineAbove(control).replace(textOf(control), "").trim().slice(-30);
   return Boolean(end) && Boolean(last?.text.endsWith(end));
 }
 
