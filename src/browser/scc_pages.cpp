@@ -115,11 +115,12 @@ bool SCCPages::mayMoveTo(const Url& address, const std::string& command) const {
   const auto path = address.path().value_or("");
   // A PDF can have any address.
   if (command == "SCC_TRIGGER_PDF") return state_.awaitsPDF();
-  if (command == "SCC_OPEN_STORED_SOURCE") return path == scc_pages::kJudgement;
-  // Sites note in the address what narrows and orders the results.
+  if (command == "SCC_OPEN_STORED_SOURCE" && path == scc_pages::kJudgement) return true;
+  // Sites note in the address what narrows and orders the results, and which judgement is on screen.
   const bool isOfResults = command == "SCC_RUN_KEYWORD_SEARCH" || command == "SCC_SEARCH_WITHIN_RESULTS" ||
                            command == "SCC_APPLY_FACETS" || command == "SCC_APPLY_SORT" ||
-                           command == "SCC_LOAD_MORE_RESULTS";
+                           command == "SCC_LOAD_MORE_RESULTS" || command == "SCC_EXTRACT_RESULTS" ||
+                           command == "SCC_READ_EXECUTION_PROGRESS" || command == "SCC_OPEN_STORED_SOURCE";
   if (isOfResults) return path == scc_pages::kResults;
   // The form can stand outside the members' pages, and ask for the password on a page after that for the
   // name.

@@ -241,7 +241,7 @@ void SCCWebTab::connectSignals() {
       view_.get(), "create", [this](auto*, WebKitNavigationAction* action) {
         const auto url = textOf(webkit_uri_request_get_uri(webkit_navigation_action_get_request(action)));
         const bool byPerson = webkit_navigation_action_is_user_gesture(action);
-        return !byPerson && onlyTells(url) ? nullptr : openWindow(url);
+        return !byPerson && onlyTells(url) ? nullptr : openWindow(url, !byPerson);
       });
   signals_.on<gboolean(View*, WebKitAuthenticationRequest*)>(
       view_.get(), "authenticate", [](auto*, WebKitAuthenticationRequest* request) -> gboolean {
@@ -349,7 +349,7 @@ gboolean SCCWebTab::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionT
   return TRUE;
 }
 
-GtkWidget* SCCWebTab::openWindow(const std::string& url) {
+GtkWidget* SCCWebTab::openWindow(const std::string& url, bool isMadeByScript) {
   const auto& host = configuration_->host;
   auto& state = host.state;
   if (!host.mayBrowse() || !SCCSitePolicy::mayOpenWindow(url, state.awaitsPDF())) {
@@ -363,6 +363,8 @@ GtkWidget* SCCWebTab::openWindow(const std::string& url) {
   }
   auto view = makeWebView("related-view", view_.get(), "settings", configuration_->settings.get());
   state.tabs.addPopup(std::shared_ptr<SCCWebTab>(new SCCWebTab(configuration_, clock_, view)));
+  // A script of the list that is being read has opened it, for a judgement that comes there.
+  if (readings_ > 0 && isMadeByScript) state.tabs.activate(shared_from_this());
   // The library says that it takes a reference over, but gives it back.
   return GTK_WIDGET(view.get());
 }

@@ -87,7 +87,7 @@ class SCCWebTab final : public SCCTab, public std::enable_shared_from_this<SCCWe
   void connectSignals();
   void connectLoading();
   gboolean decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type);
-  GtkWidget* openWindow(const std::string& url);
+  GtkWidget* openWindow(const std::string& url, bool isMadeByScript);
   bool onlyTells(const std::string& url);
   using Load = std::function<void(WebKitWebView*)>;
   /// In place of the page that is there, also of one that does not let itself be left.

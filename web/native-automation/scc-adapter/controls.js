@@ -17,7 +17,7 @@ export function nameOf(element) {
   const name = spoken?.map(textOf).join(" ") || element.getAttribute("aria-label") || written() ||
     element.placeholder || element.alt || element.title || element.querySelector("img")?.alt ||
     (isField ? textBeside(element) : "");
-  return inOneScript(tidy(name));
+  return inOneScript(tidy(name)).replace(wording.opensWindow, "");
 }
 
 /** What belongs to a field that has no label of its own: behind a box to tick, before any other. */
@@ -161,7 +161,8 @@ const SENDS = "button:not([type=button], [type=reset]), input[type=submit], inpu
 
 /** What sends a field: rather what says so than any other button, and rather below the field than above it. */
 export function buttonFor(field, pattern) {
-  const canSend = (control, name) => !wording.leavesUnsent.test(name) && !leadsAway(control);
+  const canSend = (control, name) =>
+    !control.matches(WRITTEN) && !wording.leavesUnsent.test(name) && !leadsAway(control);
   const says = (control, name) => pattern.test(name) && canSend(control, name);
   const sends = (control, name) => control.matches(SENDS) && canSend(control, name);
   const inForm = () => all(PRESSED, field.form ?? document).find((control) => says(control, nameOf(control)));

@@ -113,6 +113,18 @@ function areAlike(rows) {
     placeOf(each.title) === placeOf(title));
 }
 
+const nameIn = ({ title }) => linesOf(title).find(({ text }) => wording.parties.test(text))?.text;
+
+// The names of the cases that were listed last
+let names = new Set();
+const areListed = (entries) => entries.filter((entry) => names.has(nameIn(entry))).length > names.size / 2;
+
+/** The last list, if only its titles have stayed beside the judgement on screen, or around it. */
+function titlesLeft(known) {
+  const all = names.size > 1 && !areListed(known) ? listed(findRows(NAMED)) : [];
+  return names.size > 1 && areListed(all) ? all : null;
+}
+
 /**
  * Sites can tell no more of a case than its parties. Excerpts can give a citation and a date to some of many, too. Where
  * no number tells that there are more, they must look alike.
@@ -120,17 +132,23 @@ function areAlike(rows) {
 const listings = untilChanged(() => {
   const reported = listed(findRows(REPORTED));
   const known = reported.filter(isResult);
+  const left = titlesLeft(known);
+  if (left) return left;
   const beside = linesBeside(reported);
   const hasMore = beside && tellsOfMoreThan(known.length, beside);
   if (!beside || (!hasMore && tellsOfMoreThan(0, beside))) return reported;
-  const named = listed(findRows(NAMED));
-  if (hasMore && !known.length) return named;
-  const all = named.filter(isResult);
-  const titles = new Set(all.map(({ title }) => title));
-  const isPart = all.length > Math.max(known.length, 1) && known.every(({ title }) => titles.has(title));
-  return isPart && areAlike(all) ? named : reported;
+  const all = listed(findRows(NAMED));
+  const results = all.filter(isResult);
+  const titles = new Set(results.map(({ title }) => title));
+  const isPart = results.length > Math.max(known.length, 1) && known.every(({ title }) => titles.has(title));
+  const isNamed = (hasMore && !known.length) || (isPart && areAlike(results));
+  return isNamed ? all : reported;
 });
-export const entries = untilChanged(() => listings().filter(isResult));
+export const entries = untilChanged(() => {
+  const results = listings().filter(isResult);
+  if (!areListed(results)) names = new Set(results.map(nameIn));
+  return results;
+});
 
 export const entryRows = untilChanged(() => new Set(listings().flatMap(({ row }) => row)));
 

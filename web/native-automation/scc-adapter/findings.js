@@ -3,7 +3,7 @@
 import { failures, limits, remarks } from "./answers.js";
 import { wording } from "./wording.js";
 import { memory } from "./memory.js";
-import { datesIn, isSameDay, keysOf } from "./citations.js";
+import { citationKey, datesIn, isSameDay, keysOf } from "./citations.js";
 import { sameParties } from "./parties.js";
 import { readResults, saysHowMany, saysNoResults } from "./results.js";
 import { citationIn, dayIn, identityOf, keyBeside, ownKeys } from "./identity.js";
@@ -37,10 +37,12 @@ function titleOf(entry, read) {
 }
 
 function matchOf(entry, read, options) {
-  const { doi, link, rank } = entry;
+  const { link, rank } = entry;
   const blocks = read.paragraphs.filter(({ kind }) => kind === "headnote").map(({ text }) => ({ text }));
   const title = titleOf(entry, read);
   const { citation, date, court } = correctedBy(read, entry);
+  // Lists without a word of it know their cases by name alone.
+  const doi = entry.doi || citationKey(citation);
   return {
     citation,
     title,

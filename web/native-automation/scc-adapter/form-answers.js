@@ -1,7 +1,9 @@
 // A result can open by a form that loads the page anew, with its judgement in it. While one is pressed here, what forms
 // bring comes into a frame that nobody sees, and the list stays.
 
+import { memory } from "./memory.js";
 import { paths } from "./navigation.js";
+import { loads } from "./controls.js";
 import { unseenFrame } from "./fetching.js";
 
 const NAME = "velmor-answer";
@@ -15,6 +17,13 @@ export const isFormAnswer = (part) => part?.ownerDocument.defaultView?.name === 
 /** Whether that is a page for nothing else, of which only the form knows the judgement. */
 export const hasOwnPage = (part) => isFormAnswer(part) && part.ownerDocument.location.pathname === paths.document;
 
+/** Changes where a form or link leads, just this time: the browser reads it right after this. */
+function change(element, attribute, value) {
+  const before = element.getAttribute(attribute) ?? "";
+  element.setAttribute(attribute, value);
+  setTimeout(() => element.setAttribute(attribute, before));
+}
+
 /** Has the forms of this page lead to another window, if `isMeant`, until somebody calls what this gives. */
 function leadForms(name, isMeant) {
   const lead = (event) => {
@@ -23,9 +32,7 @@ function leadForms(name, isMeant) {
     // The page can have a frame of its own for what they bring.
     const isFramed = [...document.querySelectorAll("iframe, frame")].some((frame) => target && frame.name === target);
     if (isFramed || !isMeant(event)) return;
-    form.setAttribute("target", name);
-    // The browser reads it right after this.
-    setTimeout(() => form.setAttribute("target", target));
+    change(form, "target", name);
   };
   addEventListener("formdata", lead);
   return () => removeEventListener("formdata", lead);
@@ -40,14 +47,19 @@ export function openInWindow(open) {
   setTimeout(() => open.click());
 }
 
-/** Sends a form once more whose answer may stand in no frame, and writes it there. */
-function writeAnswer(frame, { target: form, formData }) {
+/** What a form asks the site for. */
+function requestOf({ target: form, formData }) {
   const fields = new URLSearchParams(formData);
   const address = new URL(form.getAttribute("action") ?? "", document.baseURI);
-  const isPost = /^post$/i.test(form.getAttribute("method"));
-  if (!isPost) address.search = fields;
+  if (/^post$/i.test(form.getAttribute("method"))) return { address, fields };
+  address.search = fields;
+  return { address };
+}
+
+/** Asks once more for what may stand in no frame, and writes it there. */
+function writeAnswer(frame, { address, fields = null }) {
   const request = new XMLHttpRequest();
-  request.open(isPost ? "POST" : "GET", address);
+  request.open(fields ? "POST" : "GET", address);
   request.onload = () => {
     const blank = frame.cloneNode();
     frame.replaceWith(blank);
@@ -55,19 +67,31 @@ function writeAnswer(frame, { target: form, formData }) {
     blank.contentDocument.close();
     blank.contentWindow.history.replaceState(null, "", request.responseURL);
   };
-  request.send(isPost ? fields : null);
+  request.send(fields);
 }
 
-/** Catches what forms bring, but not those of the person, until somebody calls what this gives. */
-export function catchFormAnswers(isDisturbed) {
+/** Catches what a result brings by its link or by a form, until somebody calls what this gives. */
+export function catchAnswers(open, isDisturbed) {
   document.querySelector(`iframe[name=${NAME}]`)?.remove();
   const frame = unseenFrame({ name: NAME, sandbox: MAY });
   let sent = null;
-  frame.onload = () => { if (sent && !frame.contentDocument?.body?.childElementCount) writeAnswer(frame, sent); };
+  frame.onload = () => {
+    if (!sent || frame.contentDocument?.body?.childElementCount) return;
+    memory.mayStandInFrames = false;
+    writeAnswer(frame, sent);
+  };
   const enabled = [...document.querySelectorAll(":enabled")];
+  // What is asked for once more asks for nothing the first time: the site can count the judgements that it shows.
+  const isAskedTwice = !memory.mayStandInFrames;
+  if (loads(open)) {
+    sent = { address: open.href };
+    change(open, "target", NAME);
+    if (isAskedTwice) change(open, "href", "about:blank");
+  }
   const release = leadForms(NAME, (event) => {
     if (isDisturbed()) return false;
-    sent = event;
+    sent = requestOf(event);
+    if (isAskedTwice) for (const name of [...event.formData.keys()]) event.formData.delete(name);
     return true;
   });
   return () => {

@@ -75,10 +75,14 @@ async function choose(facetPaths, pressed) {
     if (filter && isChosen(filter)) await press(filter.choice, false, 5);
   }
 
-  // Of several that exclude each other, a site keeps the last.
-  const canChooseAll = facetPaths.length < 2 || !facetPaths.map(find).some((filter) => filter && isSingle(filter.choice));
+  // Of several that exclude each other, a site keeps the last. A branch and its only leaf can be the same court.
+  const isExclusive = facetPaths.map(find).some((filter) => filter && isSingle(filter.choice));
+  const isSame = (path, other) => path === other || isSameCourt(courtOf(path), courtOf(other));
+  const isFirst = (path) => path === facetPaths.find((other) => isSame(path, other));
+  const wanted = isExclusive ? facetPaths.filter(isFirst) : facetPaths;
+  const canChooseAll = wanted.length < 2 || !isExclusive;
   const missing = [];
-  for (const path of facetPaths.filter((each) => !isAmong(each, pressed))) {
+  for (const path of wanted.filter((each) => !isAmong(each, pressed))) {
     const filter = canChooseAll && find(path);
     const changesNothing = filter && areAll([filter]);
     pressed.push(path);

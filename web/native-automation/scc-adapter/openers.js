@@ -68,9 +68,12 @@ export function openerOf({ open, row }) {
 // Such a question belongs to the person. Nobody hears it where the page behind it is only fetched.
 const ASKS = "[onclick*='confirm('], [data-confirm]";
 
-/** Whether the page to which a result leads may be fetched: "Remove" leads somewhere, too. */
+/**
+ * Whether the page to which a result leads may be fetched: "Remove" leads somewhere, too. That of the list itself shows
+ * the list once more, beside the judgement.
+ */
 export function mayFetch({ open, row, link }) {
-  if (!link || hasPrice(row, open) || open.matches(ASKS)) return false;
+  if (!link || open.pathname === location.pathname || hasPrice(row, open) || open.matches(ASKS)) return false;
   return open.pathname === paths.document || Boolean(open.closest(HEADINGS)) || isTitle(open, row) || saysOpen(open);
 }
 

@@ -1,11 +1,13 @@
 // Opens a result as a person does, and reads the judgement wherever it comes.
 
+import { wording } from "./wording.js";
 import { memory } from "./memory.js";
 import { until } from "./waiting.js";
 import { isAt, paths } from "./navigation.js";
 import { linesOf, textOf } from "./text.js";
+import { all, nameOf, PRESSED } from "./controls.js";
 import { documentReader } from "./fetching.js";
-import { catchFormAnswers, isFormAnswer } from "./form-answers.js";
+import { catchAnswers, isFormAnswer } from "./form-answers.js";
 import { keysOf } from "./citations.js";
 import { entries } from "./entries.js";
 import { openDocument } from "./judgement.js";
@@ -42,7 +44,11 @@ const places = new WeakMap();
 const lengthOf = (paragraphs) => paragraphs.reduce((length, { text }) => length + text.length, 0);
 
 /** What leads to the text of the judgement on screen, where that shows something else of it. */
-const textControl = () => fullTextIn(toolsPart() ?? document.body);
+const textControl = () => {
+  // The list can come once more in a frame with the judgement, and have columns of such names.
+  const parts = [readingPane(), toolsPart()].filter(Boolean);
+  return parts.map(fullTextIn).find(Boolean);
+};
 
 /** Gives what looks for the judgement of a result on screen, now that something is about to open it. */
 function awaited({ open, doi, title, citation }, expected, before) {
@@ -90,7 +96,7 @@ async function readAnswer(entry, list, expected, before) {
   const isDisturbed = watchPerson();
   const { length, isThere } = awaited(entry, expected, before);
   const start = performance.now();
-  const release = catchFormAnswers(isDisturbed);
+  const release = catchAnswers(open, isDisturbed);
   open.click();
   const isOver = () => memory.opened.page || isDisturbed() || isThere();
   // Any text is an answer, such as that this judgement isn't subscribed to.
@@ -117,6 +123,8 @@ async function press(entry, list, expected) {
   const place = places.get(open);
   if (place && isOnScreen(place)) memory.opened = { doi, title, citation, open, part: place };
   const before = openDocument();
+  memory.listHasPages ||= all(PRESSED).some((each) =>
+    wording.nextPage.test(nameOf(each)) && !toolsPart()?.contains(each));
   // Pressed again, it could close.
   const isOpen = before?.paragraphs.length && agrees(before, expected);
   return isOpen ? readWhole(anotherBegins(title, list), 1) : readAnswer(entry, list, expected, before);
@@ -132,7 +140,9 @@ export function pressingReader() {
     // The list can have given way to the judgement before, and not come back.
     const list = await readResults().catch(() => []);
     isLost = !list.length;
-    const entry = list.find((each) => each.doi === doi && each.title === title);
+    // Beside a judgement only the titles can be left of the list.
+    const shown = list.find((each) => each.title === title && (each.doi === doi || !each.doi));
+    const entry = shown && { ...shown, doi, citation };
     const open = entry && openerOf(entry);
     if (!open) return null;
     const address = location.href;
@@ -159,9 +169,11 @@ export async function openStoredSource(source) {
   const expected = expectation(source);
   const list = await readResults();
   const keys = keysOf(expected.citation);
-  const entry = list.find(({ doi }) => doi === expected.documentId) ??
-    list.find((each) => hasParties(each.title, expected) && ownKeys(each).some((key) => keys.includes(key)));
-  if (!entry) return {};
+  const named = list.filter(({ title }) => hasParties(title, expected));
+  const shown = list.find(({ doi }) => doi && doi === expected.documentId) ??
+    named.find((each) => ownKeys(each).some((key) => keys.includes(key))) ?? named.find(({ doi }) => !doi);
+  if (!shown) return {};
+  const entry = { ...shown, doi: shown.doi || expected.documentId };
   const hasPage = mayFetch(entry) && new URL(entry.link).pathname === paths.document;
   const open = openerOf(entry);
   const read = (hasPage && await readPage(entry.link, entry)) ||

@@ -79,7 +79,7 @@ export function partShownSince(opener) {
   const before = resultRows().filter((row) => !last?.contains(row));
   // The list can come once more, in a frame with the judgement.
   const listedAgain = ({ body }) => linesOf(body)
-    .filter((line) => isName(line) && listed.has(line.text) && !textOf(opener).includes(line.text))
+    .filter((line) => isName(line) && listed.has(line.text) && !sameParties(line.text, memory.opened.title))
     .map(({ block }) => block);
   return () => {
     // The list can have come anew, too.
@@ -99,6 +99,8 @@ export function partShownSince(opener) {
 export function readingPane() {
   const { part } = memory.opened;
   if (part && isOnScreen(part)) return part;
+  // Its frame has gone on to something else. What the page itself shows is another judgement.
+  if (part && part.ownerDocument !== document) return undefined;
   const opener = all(PRESSED).find((control) =>
     !isInEntry(control) && [wording.fullScreen, wording.saveDocument].some((name) => name.test(nameOf(control))));
   const named = pageLines().filter(({ text, start }) =>

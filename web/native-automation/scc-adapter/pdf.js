@@ -139,12 +139,17 @@ function pdfFile() {
   return isAt(paths.document) && new Set(links.map(({ href }) => href)).size === 1 ? links[0] : null;
 }
 
+/** What leads to the print view, whatever it is called. */
+const printLink = () => all("a", toolsPart() ?? document.body)
+  .find((link) => link.pathname === paths.print && canPress(link));
+
 /** Presses the first of these that saves the judgement. Tells whether there is any. */
 async function save() {
   for (const { find, isMenu } of [
     { find: saveTool },
     { find: saveInFormat },
     { find: pdfFile },
+    { find: printLink },
     { find: () => toolNamed([wording.tools]), isMenu: true },
     { find: () => toolNamed(wording.saves) },
   ]) {
@@ -223,19 +228,26 @@ async function saveStepByStep(isChosen) {
   const step = (pattern) => ownOnes(all(PRESSED)).find((control) => isEnabled(control) && !costs(control) &&
     pattern.test(nameOf(control)) && !pressed.includes(nameOf(control)) && !asksPrice(control, 400));
   const save = () => printForm().saves.find(isEnabled);
-  const next = () => isAt(paths.print) && ((!isChosen && step(wording.truePrint)) || save() || step(wording.goOn));
+  // The best may wait until the site has counted the pages. What can be pressed meanwhile does something else.
+  const start = performance.now();
+  const isWaiting = () => performance.now() - start < 10_000 &&
+    printForm().saves.slice(0, 1).some((each) => !isEnabled(each));
+  const next = () => isAt(paths.print) && ((!isChosen && step(wording.choosesTruePrint)) ||
+    (!isWaiting() && (save() || step(wording.goOn))));
   let isAgreed = isChosen;
   let pages = await until(pagesTold, isChosen ? 2 : 0);
+  let known;
   for (let button = await until(next, 20, failures.pageState); button; button = await until(next, 5)) {
     const isLast = button === save();
     isAgreed ||= !isLast && Boolean(near(button, wording.truePrint, 600));
     pages ??= pagesTold();
     pressed.push(nameOf(button));
     memory.saidBefore = failuresToSave();
+    known = new Set(all(PRESSED));
     button.click();
     if (isLast) break;
   }
-  return { isAgreed, pages };
+  return { isAgreed, pages, known };
 }
 
 /** Asks the print view for the whole judgement as it was printed, and answers before its PDF comes. */
@@ -253,10 +265,10 @@ export async function confirmTruePrint(source) {
   const [whole] = [printForm().form, document].flatMap((part) => ownOnes(choicesNamed(wording.allPages, part)));
   if (whole) turn(whole);
   choices().forEach((choice) => turn(choice));
-  const { isAgreed, pages } = await saveStepByStep(choices().some(isOn));
+  const { isAgreed, pages, known } = await saveStepByStep(choices().some(isOn));
   // Else the question comes once "Save" was pressed.
-  const answer = () => ownOnes(all(PRESSED)).filter(isEnabled).find((control) =>
-    wording.confirm.test(nameOf(control)) && !wording.save.test(nameOf(control)) && !costs(control) &&
+  const answer = () => ownOnes(all(PRESSED)).filter(isEnabled).find((control) => !known.has(control) &&
+    wording.confirm.test(nameOf(control)) && !costs(control) && !asksPrice(control, 400) &&
     near(control, wording.truePrint, 600));
   const agree = isAgreed ? null : await until(answer, 3);
   const told = pages ?? pagesTold();

@@ -35,7 +35,8 @@ function cardsWithout(titles) {
   const cards = new Map();
   for (const line of pageLines().filter(({ text }) => wording.parties.test(text))) {
     let card = line.start.parentElement;
-    if (!hasHand(card)) continue;
+    // A label ticks its box.
+    if (!hasHand(card) || card.closest("label")) continue;
     while (card.parentElement && hasHand(card.parentElement)) card = card.parentElement;
     cards.set(card, [...(cards.get(card) ?? []), line]);
   }
@@ -142,7 +143,9 @@ export function findRows(needed) {
   const holds = traitsOfParts();
   const controls = all("a, button, input:is([type=button], [type=submit], [type=image]), [role=link], [role=button]")
     .filter((control) => !control.closest(DIALOGS));
-  const cards = cardsWithout(controls.filter(isTitle));
+  // Where a control says that it opens the case, a press elsewhere may only mark the row.
+  const saysOpen = (each) => /^(view|open|read|select)$/i.test(nameOf(each));
+  const cards = cardsWithout(controls.filter((each) => isTitle(each) || saysOpen(each)));
   const openers = [...controls, ...cards];
   const isInCard = (each) => cards.some((card) => card !== each && card.contains(each));
   const opening = openers.filter((each) => isTitle(each) && !isInCard(each));

@@ -5,7 +5,7 @@ import { failures, remarks } from "./answers.js";
 import { until } from "./waiting.js";
 import { acrossPages, isAt, leave, paths } from "./navigation.js";
 import {
-  around, awaitButton, buttonFor, choicesNamed, enter, fields, fill, groupOf, nameOf, near, ownOnes, turn,
+  around, awaitButton, buttonFor, choicesNamed, enter, fields, fill, groupOf, isOn, nameOf, near, ownOnes, turn,
 } from "./controls.js";
 import { renew, results } from "./results.js";
 import { codeField, passwordField } from "./login-form.js";
@@ -39,13 +39,15 @@ function chooseMode(mode) {
 function wordsField() {
   if (!isAt(paths.search)) return null;
   const years = yearFields();
-  const written = fields().filter((field) => !field.matches("[type=password], [type=number]") &&
+  const written = fields().filter((field) => !field.matches("[type=password], [type=number], [readonly]") &&
     !years.includes(field) && !takesYear(field) && !isForYear(field));
+  const isForFact = (field) => wording.facts.test(nameOf(field));
   // A quick search has no modes.
   const [mode] = modesOffered().values();
-  const form = around(mode, (part) => written.some((field) => part.contains(field)));
+  const nearby = around(mode, (part) => written.some((field) => part.contains(field)));
+  const hasWords = (part) => written.some((field) => part.contains(field) && !isForFact(field));
+  const form = hasWords(nearby) ? nearby : mode?.closest("form") ?? nearby;
   const typed = written.filter((field) => form.contains(field));
-  const isForFact = (field) => wording.facts.test(nameOf(field));
   const inOrder = (some) => [...some.filter((field) => !isForFact(field)), ...some.filter(isForFact)];
   const named = inOrder(typed.filter((field) => wording.words.test(nameOf(field))));
   const own = ownOnes(typed);
@@ -61,6 +63,14 @@ function setSynonyms(on) {
     .find((choice) => near(choice.closest("select")?.parentElement ?? choice, wording.synonyms, 100));
   if (answer) turn(answer);
   return Boolean(choices.length || answer);
+}
+
+/** Some sites search nowhere until they are told where. */
+function searchEverywhere() {
+  const [all] = choicesNamed(wording.everywhere).filter((choice) => choice.matches("[type=checkbox]"));
+  const isOther = (choice) => choice !== all && choice.matches("[type=checkbox]");
+  const group = all && around(all, (part) => choicesNamed(/./, part).some(isOther));
+  if (all && !choicesNamed(/./, group).some(isOn)) turn(all);
 }
 
 /** Words between which only "AND" stands can be asked for as all words, where operators can't. */
@@ -81,6 +91,7 @@ export async function runKeywordSearch({ request }) {
   // Without them a search finds less, but nothing wrong: no run has to end.
   const hasSet = typeof includeSynonyms !== "boolean" || setSynonyms(includeSynonyms);
   if (!hasSet && includeSynonyms && !autonomous) missing.push("synonyms");
+  searchEverywhere();
   // A run reads only judgements of these years, whatever it finds.
   const refused = enterYears(yearFrom, yearTo);
   if (!autonomous) missing.push(...refused.map((year) => `the year ${year}`));

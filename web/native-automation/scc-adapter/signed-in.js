@@ -24,7 +24,8 @@ export function sessionOffer() {
     some.find(({ control }) => near(control, pattern, 800) && !isInEntry(control))?.control;
   const ends = wording.endSession.flatMap((pattern) => controls.filter(({ name }) => pattern.test(name)));
   const asked = offers(ends, wording.otherSession);
-  if (asked || !isMembersPage() || canSignOut() || ownOnes(fields()).length) return asked;
+  const asksToSignIn = () => ownOnes(all(PRESSED)).some((control) => wording.signIn.test(nameOf(control)));
+  if (asked || !isMembersPage() || canSignOut() || ownOnes(fields()).length || asksToSignIn()) return asked;
   // A page that has nothing else to say
   return offers(controls.filter(({ control, name }) =>
     control.matches("button, input") && !wording.declines.test(name) && !control.closest(MARGIN)), wording.sessions);

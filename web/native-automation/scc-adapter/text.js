@@ -60,6 +60,10 @@ export function isRaised(element) {
   return element.matches("sup") || element.style?.verticalAlign === "super" ||
     (isSign && /[\p{L}\d]$/u.test(element.previousSibling?.data ?? ""));
 }
+/** The letters that stand beside the lines of a printed report, in the middle of its text */
+const isLineMark = (element) =>
+  /^[A-H]$/i.test(element.textContent) && getComputedStyle(element).position === "absolute";
+
 export const raise = (text) => text.replace(/\d/g, (digit) => "⁰¹²³⁴⁵⁶⁷⁸⁹"[digit]);
 
 export const sentenceWords = (text) =>
@@ -112,7 +116,7 @@ export function linesOf(root, isSeen = shown, nodes = root.childNodes, isGap = (
         }
       } else if (child.nodeType === Node.ELEMENT_NODE && isGap(child, line?.text ?? "")) {
         add(" ", block, child);
-      } else if (child.nodeType === Node.ELEMENT_NODE && !child.matches(SILENT) && isSeen(child)) {
+      } else if (isElement(child) && !child.matches(SILENT) && isSeen(child) && !isLineMark(child)) {
         // Two elements side by side without a word between them are two things, such as a court and a date.
         const apart = child.matches(BLOCKS);
         if (child.matches("br")) end();

@@ -1,6 +1,7 @@
 // Reads the whole of a judgement on screen, whose text can come page by page or as one scrolls.
 
 import { wording } from "./wording.js";
+import { memory } from "./memory.js";
 import { ageOf, until } from "./waiting.js";
 import { linesOf, shown, textOf } from "./text.js";
 import { all, controlNamed, isFree, lineAbove, loads, nameOf, PRESSED } from "./controls.js";
@@ -66,8 +67,10 @@ export async function readWhole(isOver, seconds) {
   // The person can have closed it.
   if (!textHere()) return null;
   const pages = [copyOf(readingPane())];
+  // Where the list has pages, too, only what stands in the judgement itself is sure to turn its own.
   const next = () => {
-    const control = controlNamed(wording.nextPage, toolsPart() ?? document.body);
+    const part = memory.listHasPages ? readingPane() : toolsPart();
+    const control = part && controlNamed(wording.nextPage, part);
     return control && isFree(control) && control;
   };
   while (next() && isInTime() && await goesOn(() => next().click(), 5, (before) => textHere() !== before) && !isOver()) {

@@ -16,15 +16,17 @@ const soon = (one, most, other) => new RegExp(`(${one.source}).{0,${most}}(${oth
 const theText = "((the|this|full|complete|whole) )*(case|document|judge?ment|order|text|report)";
 
 /** What can stand beside a price. */
-const bought = "(price|cost|uses?|takes?|fee|only|outside|your|plan|pay|read|open|view|for|at|from|to|this|the|" +
-  "full|per|each|an?|judge?ment|case|document|copy|text|page|download|pdf)";
+const bought = "(price|cost|charges?|uses?|takes?|fee|only|outside|your|plan|pay|read|open|view|for|at|from|to|this|" +
+  "the|full|per|each|an?|judge?ment|case|document|copy|text|page|download|pdf)";
 
 /** What is more than nothing, as money or as what a site counts instead. */
 const sum = "(?!0+([.,]0+)?(?![.,]?\\d))\\d[\\d,.]*";
 const money = `((₹|\\b(rs|inr)\\b\\.?|[$€£]) ?${sum}(/-)?|\\b${sum} ?(inr|rupees)\\b)`;
 const counted = "(credits?|units?|points?)";
 const left = "(left|remaining|available|in hand)";
-const units = `\\b${sum} ${counted}\\b`;
+const units = `\\b(${sum} ${counted}|(one|two|three|four|five|six|ten) credits?)\\b`;
+const extra = "((extra|additional|separate) charges?( appl(y|ies))?|charges? (extra|appl(y|ies))|" +
+  "chargeable(?! (to|under|with|in|on|for|as|income|gains?)\\b))";
 
 const code = words("codes?", "otp", "pin", "passcode", "token");
 const session = words("sessions?", "devices?", "log ?ins?");
@@ -32,6 +34,7 @@ const session = words("sessions?", "devices?", "log ?ins?");
 /** What a question of the site says that takes something from the person, in words that no court needs. */
 const charged = any(
   new RegExp(units),
+  new RegExp(`\\b${extra}\\b`),
   /\byour? (\w+ )?(is|are|will be) (charged|debited|billed)\b/,
   /\b(taken|deducted|debited|billed|charged)\b.{0,20}\b(from|to) (your|the client)\b|\bbilled to:/);
 
@@ -139,6 +142,7 @@ export const wording = {
     phrase: /\bexact(ly)?\b/i,
     anyWords: /^\W*(any|or)( of (these|them))?\W*$|\b(one or more|at least one)\b/i,
   },
+  everywhere: /^(((de)?select|tick|check|search) )*all( (the )?(databases?|sources?|courts?|collections?))?$/i,
   synonyms: /synonym|\bstem|word (forms|variations|endings)/i,
   year: /\byears?\b|\byyyy\b/i,
   // "Decided between … and …"
@@ -208,8 +212,9 @@ export const wording = {
     "the|headnotes?|judge?ment)\\b\\W*)*(full|complete|whole) (text|report|judge?ment)\\W*$", "i"),
   // Beside "Headnotes"
   textTab: /^(the |view |read )?(judge?ment|text)( ?(\/|and|&) ?order)?( text)?$/i,
-  // "Order" and "Report" can ask for a copy, or complain.
-  opens: new RegExp(`^(?=.)(?!order|report)((click )?(here )?to )?((view|read|open|show|see)\\b ?)?` +
+  // "Order" and "Report" can ask for a copy, or complain. "Select" is what usual tables of old sites say.
+  opens: new RegExp("^select$|^(?=.)(?!order|report)((click )?(here )?to )?" +
+    "((view|read|open|show|see)( (it|this))?( (here|below|now))?\\b ?)?" +
     `(${theText}( (of|in|for) ${theText})*)?( ?(opens )?(in )?(an? )?(new|separate|another) (window|tab))?$`, "i"),
   // With the name of the case behind it
   opensNamed: /^((click )?(here )?to )?(view|read|open|show|see|(full|complete|whole) (text|judge?ment|report)) /i,
@@ -255,7 +260,8 @@ export const wording = {
   besideParty: /[,(&]|\b(and|by|through|thr|rep)\b/i,
   // "V (2019) CPJ 12" is the fifth volume.
   parties: any(
-    /\S\s+-?v(\/?s|ersus)?[.-]?\s+(?!\(\d{4}\))\S|^(in )?re\b[:,]? \S|\S, in re\b|^in the (goods|estate) of \S/,
+    /\S\s+-?v(\/?s|ersus)?[.-]?\s+(?!\(\d{4}\))\S/,
+    /^(\d+[.)] )?(in )?re\b[:,]? \S|\S, in re\b|^in the (goods|estate) of \S/,
     /^((\w+ ){0,2}court on its own motion\W*(\w+\W*){0,2}|suo mot[uo]\W*)$/),
   versus: /^[^\p{L}\p{N}]*v(\/?s|ersus)?[^\p{L}\p{N}]*$/iu,
   // What is no party above "versus"
@@ -427,7 +433,7 @@ export const wording = {
   charged,
   // A part of a line that tells what the case costs, perhaps behind its number in the list, unlike "Fine of Rs 500" and
   // "Rs. 5,000/- costs"
-  asksMoney: new RegExp(`^\\W*(\\d+\\W+)?(${bought}\\W+)*(${money}|(costs )?${units}|pay[- ]per|buy|unlock|` +
+  asksMoney: new RegExp(`^\\W*(\\d+\\W+)?(${bought}\\W+)*(${money}|(costs )?${units}|${extra}|pay[- ]per|buy|unlock|` +
     `add to cart)(\\W+${bought})*\\W*$`, "i"),
   // The head of a column that tells what each case costs, and what it says of those that aren't free
   charges: new RegExp("^(units?|credits?|charges?|chargeable|price|cost|fee|rate|tariff|amount)" +
@@ -436,7 +442,7 @@ export const wording = {
   sum: new RegExp(`^\\W*${money}\\W*$`, "i"),
   // What is left to the person isn't taken.
   balance: new RegExp(`\\b(you have|balance|${counted} ${left})\\W*((rs|inr)\\W*)?${sum}( ${counted})?|` +
-    `\\b${sum} ${counted} ${left}\\b`, "gi"),
+    `\\b(${sum}|one|two|three|four|five|six|ten) ${counted} ${left}\\b`, "gi"),
   here: /\b(this|my) (computer|device)\b/i,
   extras: /\be-?mail|\bsend\b|\bpost\b/i,
   preparing: /^(preparing|creating|generating)\b.{0,30}\b(pdf|file|document|copy)\b/i,
@@ -447,12 +453,21 @@ export const wording = {
     /^(share|save|print) (or|and|&|\/) (share|save|print)\W*$/),
   fullScreen: /full ?screen/i,
   newWindow: /^(open |view )?(it |this )?in (a )?(new|separate|another) (window|tab)$/i,
+  // What links say for those who don't see it
+  opensWindow: /(?<=[\p{L}\d])\W+opens in (a )?(new|separate|another) (window|tab)\W*$/iu,
   truePrint: /true ?print/i,
+  // What chooses it. Any other word makes it something else, such as "Request TruePrint".
+  choosesTruePrint: new RegExp("^(?=.*true ?print)([^\\p{L}\\d]*\\b(true ?print|yes|ok|print|save|view|open|get|" +
+    "download|choose|select|use|continue|proceed|confirm|go|click|here|as|an?|in|with|to|the|this|full|whole|" +
+    "complete|entire|judge?ment|document|pdf|pages?|format|version|copy)\\b)+[^\\p{L}\\d]*$", "iu"),
   allPages: /^(all|every|full|entire|whole|complete)\b/i,
   // "Page 1 of 12", but not "Page: 514" of the printed volume
   pages: [/(\d[\d,]*)\s*(?:pages?|pp)\b/i, /\bpage(?:\(?s\b.*?|\b.*?\d ?(?:of|to|[-–—]) ?)(\d[\d,]*)\D*$/i],
   pageRange: /\bpages?\b/i,
-  save: /^save\b(?!.*\b(folder|list|library|favou?rites|search)\b)/i,
+  // Any other word makes it something else, such as "Save to matter".
+  save: new RegExp("^\\W*save([^\\p{L}\\d]+(as|to|on|an?|the|this|my|your|and|now|selected|all|full|whole|complete|" +
+    "entire|pdf|adobe|file|document|judge?ment|copy|pages?|true ?print|format|disk|computer|device|download|print|" +
+    "close))*[^\\p{L}\\d]*$", "iu"),
   confirm: /^(yes|ok|confirm|continue|proceed|i (agree|confirm)|save|print)\b/i,
   goOn: /^(confirm|continue|proceed)( to (print|save|download))?\W*$/i,
   notSaved: any(

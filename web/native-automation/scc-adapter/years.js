@@ -44,8 +44,11 @@ function asWanted(field, year, isLast) {
 /** Types a year, or picks it from a list. None means any. */
 function enter(field, year, isLast) {
   if (!field.matches("select")) {
+    const before = field.value;
     const text = year ? asWanted(field, year, isLast) : "";
     fill(field, text);
+    // One that belongs to a slider can't be empty, and would take the first year of all.
+    if (!year && field.value) fill(field, before);
     return field.value === text;
   }
   const option = [...field.options].find(({ text }) => (year ? tidy(text) === String(year) : !/\d/.test(text)));
