@@ -44,6 +44,8 @@ constexpr auto kPageFailureTexts = std::to_array<std::string_view>({
     "Timed out waiting for SCC page state.",
     "Timed out waiting for SCC results.",
     "SCC showed none of the judgements that it lists.",
+    "SCC takes a payment or credits for these judgements, so none was opened.",
+    "SCC takes a payment or credits for this PDF, so it wasn't saved. See the page below.",
     "SCC can't read this search. See the page below.",
 });
 

@@ -11,6 +11,8 @@ export const failures = {
   pageState: "Timed out waiting for SCC page state.",
   results: "Timed out waiting for SCC results.",
   noneShown: "SCC showed none of the judgements that it lists.",
+  sold: "SCC takes a payment or credits for these judgements, so none was opened.",
+  soldPdf: "SCC takes a payment or credits for this PDF, so it wasn't saved. See the page below.",
   unreadable: "SCC can't read this search. See the page below.",
 };
 

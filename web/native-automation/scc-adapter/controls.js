@@ -2,7 +2,7 @@
 
 import { wording } from "./wording.js";
 import { until } from "./waiting.js";
-import { inOneScript, isElement, isProse, linesOf, nodesBeside, shown, textOf, tidy } from "./text.js";
+import { inOneScript, isElement, shown, textOf, tidy } from "./text.js";
 
 /** What a control is called, for those who see it and those who hear it. */
 export function nameOf(element) {
@@ -82,49 +82,6 @@ export const isEnabled = (control) => !control.disabled && control.getAttribute(
 export function isInOther(node, control) {
   const other = (isElement(node) ? node : node.parentElement).closest(PRESSED);
   return Boolean(other) && !other.contains(control) && !control.contains(other);
-}
-
-/** What a part of the page says of a control, and of no other one: of its own line only what stands right beside it. */
-function saidBeside(control, part) {
-  const isOther = (node) => isElement(node) && (node.matches(PRESSED) || node.querySelector(PRESSED));
-  const [before, after] = ["previousSibling", "nextSibling"].map((side) => nodesBeside(control, side));
-  const isApart = ({ start }) => !isInOther(start, control) &&
-    ![control, ...before, ...after].some((node) => node.contains(start));
-  const upToOther = (nodes) => nodes.slice(0, nodes.some(isOther) ? nodes.findIndex(isOther) : undefined)
-    .map((node) => node.textContent);
-  const leading = upToOther(before).toReversed().join("");
-  // "PDF (1 unit) | Print" speaks of the PDF.
-  const own = before.some(isOther) ? leading.split(/[|•·)]/).at(-1) : leading;
-  return [...linesOf(part).filter(isApart), ...linesOf(control)].map(({ text }) => text)
-    .concat(tidy(own), tidy(upToOther(after).join(""))).map((text) => text.replace(wording.balance, ""));
-}
-
-/** Whether a price is named beside a control, and neither in another one nor in a sentence, or it says so itself. */
-export function costs(control) {
-  let line = control.closest("li, tr, p, div") ?? control;
-  // Each can have an element of its own, as in "PDF" | "₹ 50".
-  const isAlone = (part) => textOf(part).length < 150 &&
-    !all(PRESSED, part).some((other) => !other.contains(control) && !control.contains(other));
-  while (line.parentElement && line !== document.body && isAlone(line.parentElement)) line = line.parentElement;
-  const said = saidBeside(control, line).filter((text) => !isProse(text)).join(" ");
-  return wording.price.test(said.length < 150 ? `${control.title} ${said}` : control.title);
-}
-
-/** Whether a price is named around a control, also in a sentence, such as "This uses 1 credit. Continue?" */
-export function asksPrice(control, most, price = wording.price) {
-  let part = control;
-  while (part.parentElement && textOf(part.parentElement).length < most) part = part.parentElement;
-  return saidBeside(control, part).some((text) => price.test(text));
-}
-
-/** The line in which a control stands, or else the one above it. */
-export const lineAbove = (control) =>
-  linesOf(control.ownerDocument.body).findLast(({ start }) => follows(start, control))?.text ?? "";
-
-/** Whether a control takes nothing from the person, as far as the page says nearby. */
-export function isFree(control) {
-  const above = lineAbove(control).replace(wording.balance, "");
-  return !(isProse(above) && wording.charged.test(above)) && !costs(control) && !asksPrice(control, 400);
 }
 
 /** The first control with such a name; of several patterns, the earlier counts more. */

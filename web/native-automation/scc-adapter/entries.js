@@ -3,10 +3,10 @@
 import { wording } from "./wording.js";
 import { untilChanged } from "./waiting.js";
 import { isAt, paths } from "./navigation.js";
-import { DIALOGS, HEADINGS, isProse, linesOf, MARGIN, pageLines, textOf } from "./text.js";
+import { DIALOGS, HEADINGS, isProse, linesIn, linesOf, MARGIN, pageLines, textOf } from "./text.js";
 import { all, around, follows, isEnabled, nameOf, PRESSED } from "./controls.js";
 import { tellsOfMoreThan, tellsOfNone } from "./amounts.js";
-import { findRows, linesIn, NAMED, REPORTED } from "./rows.js";
+import { findRows, NAMED, REPORTED } from "./rows.js";
 
 const isHeading = ({ start }) => Boolean(start.parentElement.closest(HEADINGS));
 

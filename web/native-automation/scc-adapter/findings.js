@@ -5,11 +5,12 @@ import { wording } from "./wording.js";
 import { memory } from "./memory.js";
 import { citationKey, datesIn, isSameDay, keysOf } from "./citations.js";
 import { sameParties } from "./parties.js";
-import { readResults, saysHowMany, saysNoResults } from "./results.js";
+import { readResults, saysHowMany, saysNoResults, sellsAll } from "./results.js";
 import { citationIn, dayIn, identityOf, keyBeside, ownKeys } from "./identity.js";
 import { documentReader } from "./fetching.js";
 import { mayFetch } from "./openers.js";
 import { pressingReader } from "./opening.js";
+import { isSold } from "./prices.js";
 import { isSought, matchingParagraphs } from "./sought.js";
 import { courtFilter } from "./courts.js";
 import { yearFilter } from "./years.js";
@@ -113,6 +114,7 @@ function findOf(entry, read, options, finds) {
  */
 async function readFirst(list, options, isAsked) {
   const places = Math.min(options.topDocuments ?? USUAL_DOCUMENTS, list.length);
+  if (places && sellsAll()) throw new Error(failures.sold);
   // The program gives a search up two minutes after the last judgement came.
   const inAMinute = () => performance.now() + 60_000;
   let end = inAMinute();
@@ -162,7 +164,8 @@ export async function extractVerifiedResults(options) {
     isOfCourt(entry.court, read.court) && isOfYears(read.date, entry.date));
   const judgements = finds.filter(({ isOther }) => !isOther);
   if (judgements.length && !judgements.some(({ match }) => match?.metadata.identity.verified)) {
-    throw new Error(failures.noneShown);
+    const first = (await readResults().catch(() => [])).slice(0, finds.length);
+    throw new Error(first.length && first.every(isSold) ? failures.sold : failures.noneShown);
   }
   const isEmpty = saysNoResults();
   const sought = new Set(finds.filter((each) => each.isSought).map((each) => each.list));

@@ -1,5 +1,6 @@
 // Opens a result as a person does, and reads the judgement wherever it comes.
 
+import { failures } from "./answers.js";
 import { wording } from "./wording.js";
 import { memory } from "./memory.js";
 import { until } from "./waiting.js";
@@ -13,7 +14,8 @@ import { entries } from "./entries.js";
 import { openDocument } from "./judgement.js";
 import { isBusy, settle } from "./loading.js";
 import { fullTextIn, mayFetch, openerOf } from "./openers.js";
-import { linesBesideRows, readResults } from "./results.js";
+import { isSold } from "./prices.js";
+import { linesBesideRows, readResults, sellsAll } from "./results.js";
 import { untilAlone, watchPerson } from "./person.js";
 import { isOnScreen, partShownSince, readingPane, toolsPart } from "./pane.js";
 import { readWhole } from "./whole.js";
@@ -173,6 +175,7 @@ export async function openStoredSource(source) {
   const shown = list.find(({ doi }) => doi && doi === expected.documentId) ??
     named.find((each) => ownKeys(each).some((key) => keys.includes(key))) ?? named.find(({ doi }) => !doi);
   if (!shown) return {};
+  if (sellsAll() || isSold(shown)) throw new Error(failures.sold);
   const entry = { ...shown, doi: shown.doi || expected.documentId };
   const hasPage = mayFetch(entry) && new URL(entry.link).pathname === paths.document;
   const open = openerOf(entry);

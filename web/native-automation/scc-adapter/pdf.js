@@ -2,10 +2,10 @@ import { wording } from "./wording.js";
 import { failures } from "./answers.js";
 import { memory } from "./memory.js";
 import { until } from "./waiting.js";
-import { isAt, isLeaving, leave, paths, unlessLeft } from "./navigation.js";
-import { isProse, linesOf, pageLines, textOf } from "./text.js";
+import { isAt, isLeaving, leadsTo, leave, paths, unlessLeft } from "./navigation.js";
+import { isProse, linesIn, linesOf, pageLines, textOf } from "./text.js";
 import {
-  all, around, asksPrice, choiceName, CHOICES, choicesNamed, controlNamed, costs, follows, groupOf,
+  all, around, choiceName, CHOICES, choicesNamed, controlNamed, follows, groupOf,
   isEnabled, isOn, nameOf, near, ownOnes, PRESSED, turn,
 } from "./controls.js";
 import { citationKey, citationsIn, keysOf } from "./citations.js";
@@ -13,7 +13,7 @@ import { sameParties } from "./parties.js";
 import { agrees, expectation } from "./identity.js";
 import { entries } from "./entries.js";
 import { hasOwnPage, openInWindow } from "./form-answers.js";
-import { linesIn } from "./rows.js";
+import { asksPrice, costs, isFree } from "./prices.js";
 import { awaitDocument } from "./judgement.js";
 import { watchPerson } from "./person.js";
 import { toolsPart } from "./pane.js";
@@ -140,8 +140,8 @@ function pdfFile() {
 }
 
 /** What leads to the print view, whatever it is called. */
-const printLink = () => all("a", toolsPart() ?? document.body)
-  .find((link) => link.pathname === paths.print && canPress(link));
+const printLink = () => all(PRESSED, toolsPart() ?? document.body)
+  .find((tool) => leadsTo(tool, paths.print) && canPress(tool));
 
 /** Presses the first of these that saves the judgement. Tells whether there is any. */
 async function save() {
@@ -197,15 +197,15 @@ function pagesTold() {
   return [...lines.slice(Math.max(at, 0), at + 4), ...lines].map(pagesIn).find((pages) => pages > 0);
 }
 
+/** What saves in a print view, the best first. Beside "Download", "Save" means a folder of the person's. */
+const savesOf = (part) => [...wording.saves.slice(0, 2), wording.save]
+  .flatMap((name) => all(PRESSED, part).filter((control) => name.test(nameOf(control))));
+
 /** The choice of print or page range with the buttons that belong to it. */
 function printForm() {
   const isRange = (choice) => wording.pageRange.test(`${choiceName(choice)} ${groupOf(choice)}`);
   const choice = choicesNamed(wording.truePrint)[0] ?? [...document.querySelectorAll(CHOICES)].find(isRange);
-  const canSave = (control) =>
-    !costs(control) && !asksPrice(control, 150) && !asksPrice(control, 400, wording.charged);
-  // Beside "Download", "Save" means a folder of the person's.
-  const savesIn = (part) => [...wording.saves.slice(0, 2), wording.save]
-    .flatMap((name) => all(PRESSED, part).filter((control) => name.test(nameOf(control)) && canSave(control)));
+  const savesIn = (part) => savesOf(part).filter(isFree);
   const form = around(choice, (part) => savesIn(part).length);
   return { form, saves: choice ? savesIn(form) : ownOnes(savesIn(form)) };
 }
@@ -225,8 +225,8 @@ export function progress() {
  */
 async function saveStepByStep(isChosen) {
   const pressed = [];
-  const step = (pattern) => ownOnes(all(PRESSED)).find((control) => isEnabled(control) && !costs(control) &&
-    pattern.test(nameOf(control)) && !pressed.includes(nameOf(control)) && !asksPrice(control, 400));
+  const step = (pattern) => ownOnes(all(PRESSED)).find((control) => isEnabled(control) &&
+    pattern.test(nameOf(control)) && !pressed.includes(nameOf(control)) && isFree(control));
   const save = () => printForm().saves.find(isEnabled);
   // The best may wait until the site has counted the pages. What can be pressed meanwhile does something else.
   const start = performance.now();
@@ -237,7 +237,10 @@ async function saveStepByStep(isChosen) {
   let isAgreed = isChosen;
   let pages = await until(pagesTold, isChosen ? 2 : 0);
   let known;
-  for (let button = await until(next, 20, failures.pageState); button; button = await until(next, 5)) {
+  const first = await until(next, 20);
+  const isSold = () => savesOf(document).some((each) => isEnabled(each) && !isFree(each));
+  if (!first) throw new Error(isSold() ? failures.soldPdf : failures.pageState);
+  for (let button = first; button; button = await until(next, 5)) {
     const isLast = button === save();
     isAgreed ||= !isLast && Boolean(near(button, wording.truePrint, 600));
     pages ??= pagesTold();
@@ -254,7 +257,7 @@ async function saveStepByStep(isChosen) {
 export async function confirmTruePrint(source) {
   const choices = () => choicesNamed(wording.truePrint);
   const hasCome = () =>
-    choices().length || printForm().saves.length || controlNamed([wording.truePrint, wording.goOn]);
+    choices().length || savesOf(document).length || controlNamed([wording.truePrint, wording.goOn]);
   await until(() => isAt(paths.print) && hasCome(), 20, failures.pageState);
 
   const named = pageLines().flatMap(({ text }) => citationsIn(text)).map(citationKey);
@@ -268,8 +271,7 @@ export async function confirmTruePrint(source) {
   const { isAgreed, pages, known } = await saveStepByStep(choices().some(isOn));
   // Else the question comes once "Save" was pressed.
   const answer = () => ownOnes(all(PRESSED)).filter(isEnabled).find((control) => !known.has(control) &&
-    wording.confirm.test(nameOf(control)) && !costs(control) && !asksPrice(control, 400) &&
-    near(control, wording.truePrint, 600));
+    wording.confirm.test(nameOf(control)) && isFree(control) && near(control, wording.truePrint, 600));
   const agree = isAgreed ? null : await until(answer, 3);
   const told = pages ?? pagesTold();
   agree?.click();

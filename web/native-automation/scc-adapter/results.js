@@ -4,19 +4,24 @@ import { wording } from "./wording.js";
 import { failures, limits, remarks } from "./answers.js";
 import { ageOf, pause, until, untilChanged } from "./waiting.js";
 import { acrossPages, isAt, paths } from "./navigation.js";
-import { isProse, linesOf, MARGIN, pageLines, textOf } from "./text.js";
-import { all, costs, isEnabled, leadsAway, nameOf, PRESSED } from "./controls.js";
+import { isProse, linesIn, linesOf, MARGIN, pageLines, textOf } from "./text.js";
+import { all, isEnabled, leadsAway, nameOf, PRESSED } from "./controls.js";
 import { citationKey, citationsIn } from "./citations.js";
 import { factsOf, partiesIn } from "./facts.js";
 import { hasLine, tellsOfMoreThan, tellsOfNone, tellsOfSome } from "./amounts.js";
 import { entries, isInEntry, wayBack } from "./entries.js";
 import { isBusy, moment } from "./loading.js";
-import { linesIn } from "./rows.js";
+import { costs } from "./prices.js";
 
 /** What the page says beside its rows: a case can be cited by "0 documents". */
 export const linesBesideRows = untilChanged(() => pageLines().filter(({ start }) => !isInEntry(start)));
 export const saysHowMany = () => tellsOfMoreThan(0, linesBesideRows());
 export const saysNoResults = () => tellsOfNone(linesBesideRows());
+
+/** Whether the site says that it takes something to open any judgement. */
+export const sellsAll = () => linesBesideRows().filter(({ text }) => text.length < 200)
+  .flatMap(({ text }) => text.replace(wording.balance, "").split(/(?<=[.!?;]) /))
+  .some((sentence) => wording.opensEach.test(sentence) && wording.charged.test(sentence));
 
 /** Acts and articles can be listed without parties, citation or date, also beside judgements that the site suggests. */
 const listsNoJudgement = () => tellsOfSome(linesBesideRows()) &&

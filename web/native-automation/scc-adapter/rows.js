@@ -2,28 +2,12 @@
 // stand between two titles.
 
 import { wording } from "./wording.js";
-import { paths } from "./navigation.js";
-import { besideIn, DIALOGS, HEADINGS, isBlock, isElement, linesOf, pageLines, shown } from "./text.js";
+import { DIALOGS, HEADINGS, isBlock, isElement, linesIn, pageLines } from "./text.js";
 import { all, nameOf } from "./controls.js";
 import { citationsIn, datesIn } from "./citations.js";
-import { leadsToAnother } from "./facts.js";
+import { namesCase, saysOpen } from "./openers.js";
 
 const ROWS = "li, tr, article, [role=listitem], [role=row], [role=article]";
-
-export const linesIn = (row) => linesOf(row[0].parentElement, shown, row);
-
-/** Whether a link opens a document, and is no reference in the middle of a sentence. */
-function isTitle(link) {
-  const name = nameOf(link);
-  if (wording.fullScreen.test(name) || wording.saveDocument.test(name)) return false;
-  const leads = link.pathname === paths.document || wording.parties.test(name) || citationsIn(name).length ||
-    link.closest(HEADINGS);
-  if (!leads) return false;
-  const before = besideIn(link, "previousSibling");
-  const around = before + besideIn(link, "nextSibling");
-  const isExcerpt = /^\s*(…|\.\.\.)/.test(before) || (around.match(/\b[a-z]{2,}\b/g) ?? []).length > 11;
-  return !isExcerpt && !leadsToAnother(before);
-}
 
 /** "Remove A v. B" is no title beside "A v. B". */
 const saysMoreThan = (control, name) => nameOf(control).slice(1).includes(name);
@@ -144,17 +128,15 @@ export function findRows(needed) {
   const controls = all("a, button, input:is([type=button], [type=submit], [type=image]), [role=link], [role=button]")
     .filter((control) => !control.closest(DIALOGS));
   // Where a control says that it opens the case, a press elsewhere may only mark the row.
-  const saysOpen = (each) => /^(view|open|read|select)$/i.test(nameOf(each));
-  const cards = cardsWithout(controls.filter((each) => isTitle(each) || saysOpen(each)));
+  const cards = cardsWithout(controls.filter((each) => namesCase(each) || saysOpen(each)));
   const openers = [...controls, ...cards];
   const isInCard = (each) => cards.some((card) => card !== each && card.contains(each));
-  const opening = openers.filter((each) => isTitle(each) && !isInCard(each));
+  const opening = openers.filter((each) => namesCase(each) && !isInCard(each));
   // Beside a judgement on screen, "Open in new window" lists nothing.
   const named = opening.filter((each) => !wording.newWindow.test(nameOf(each)));
   // Names can stand beside what opens their cases, as in a table whose rows end with "View".
   const isNameless = (view) => !opening.some((each) => (view.closest(ROWS) ?? document).contains(each));
-  const views = controls.filter((each) =>
-    /\p{L}/u.test(nameOf(each)) && wording.opens.test(nameOf(each)) && isNameless(each));
+  const views = controls.filter((each) => saysOpen(each) && isNameless(each));
   // One alone can be a tool of the judgement that has taken the list's place.
   const isOfCase = (each) => [wording.newWindow, wording.textTab].some((name) => name.test(nameOf(each)));
   const isOfList = (each) => views.length > 1 || !isOfCase(each);

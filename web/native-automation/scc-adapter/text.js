@@ -132,6 +132,9 @@ export function linesOf(root, isSeen = shown, nodes = root.childNodes, isGap = (
   return lines.filter(({ text }) => text);
 }
 
+/** The same of nodes that stand side by side. */
+export const linesIn = (nodes) => linesOf(nodes[0].parentElement, shown, nodes);
+
 export const isElement = (node) => node.nodeType === Node.ELEMENT_NODE;
 /** Whether no line goes on beside a node. A link can have headings and paragraphs in it. */
 export const isBlock = (node) => isElement(node) && (node.matches(BLOCKS) || Boolean(node.querySelector(BLOCKS)));

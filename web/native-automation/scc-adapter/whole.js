@@ -4,12 +4,13 @@ import { wording } from "./wording.js";
 import { memory } from "./memory.js";
 import { ageOf, until } from "./waiting.js";
 import { linesOf, shown, textOf } from "./text.js";
-import { all, controlNamed, isFree, lineAbove, loads, nameOf, PRESSED } from "./controls.js";
+import { all, controlNamed, loads, nameOf, PRESSED } from "./controls.js";
 import { withoutCitations } from "./citations.js";
 import { isBusy, moment } from "./loading.js";
 import { openDocument } from "./judgement.js";
 import { readDocument } from "./document.js";
 import { readingPane, toolsPart } from "./pane.js";
+import { isFree, lineAbove } from "./prices.js";
 
 /** Whether a control stands right below a judgement that goes on there. Further down, it can be another case's. */
 function isAtEnd(control) {

@@ -36,6 +36,7 @@ const charged = any(
   new RegExp(units),
   new RegExp(`\\b${extra}\\b`),
   /\byour? (\w+ )?(is|are|will be) (charged|debited|billed)\b/,
+  /\b(uses|takes) (up )?one of (them|your)\b/,
   /\b(taken|deducted|debited|billed|charged)\b.{0,20}\b(from|to) (your|the client)\b|\bbilled to:/);
 
 export const wording = {
@@ -112,6 +113,7 @@ export const wording = {
     // Not "Previous login: 4 May, 10:15"
     /(previous|earlier) (sign-?in|login)\b(?! ?([:–-]|was|on|at|\d))/,
     /(other|another|previous|existing|active|earlier) (device|computer|browser|terminal|workstation)\b/,
+    /\b(end|close|choose|select|release)\b.{0,30}\bone of (these|the other) (sessions|users|logins|people)\b/,
     /(other|another|previous|existing|active|earlier) session\b(?! (will|is about to|has|expire[sd]|end(s|ed))\b)/),
   endSession: [
     soon(words("end", "close", "terminate", "stop", "disconnect", "remove", "reset", "release", "free", "kill",
@@ -144,9 +146,9 @@ export const wording = {
   },
   everywhere: /^(((de)?select|tick|check|search) )*all( (the )?(databases?|sources?|courts?|collections?))?$/i,
   synonyms: /synonym|\bstem|word (forms|variations|endings)/i,
-  year: /\byears?\b|\byyyy\b/i,
+  year: /\b(years?|yrs?|yyyy)\b/i,
   // "Decided between … and …"
-  from: /\b(from|after|since|start|first|between)\b/i,
+  from: /\b(from|fr|after|since|start|first|between)\b/i,
   to: /\b(to|until|till|before|end|last)\b|^and$/i,
   search: /^((search|find|go|submit|look up)\b|get it$|show (the )?(judge?ments?|cases?|documents?)$)/i,
   seeks: /^(search|find|look up|key ?words?)\b/i,
@@ -439,6 +441,12 @@ export const wording = {
   charges: new RegExp("^(units?|credits?|charges?|chargeable|price|cost|fee|rate|tariff|amount)" +
     "( \\(?(rs\\.?|inr|₹|units?|credits?|required|needed|used)\\)?)?$", "i"),
   paid: new RegExp(`^\\W*(${money}|${sum}(/-)?( \\p{L}{1,7})?|yes|paid|extra)\\W*$`, "iu"),
+  // A cell or badge
+  sold: /^\W*(paid|premium)\W*$/i,
+  legend: /^(.*\bmarked (with )?(an? )?)?["'(]?(?<sign>[*†‡#§★☆]{1,3})["')]?\W+(?<meaning>.+)$/iu,
+  // In a sentence about all judgements, not their copies
+  opensEach: new RegExp("^(?!.*\\b(pdfs?|downloads?|prints?|printing|cop(y|ies)|e-?mail|sms|alerts?)\\b).*" +
+    `\\b(each|every|any|per|opening|viewing|reading|(open|view|read)(ing|ed)?)( \\w+)? ${theText}`, "i"),
   sum: new RegExp(`^\\W*${money}\\W*$`, "i"),
   // What is left to the person isn't taken.
   balance: new RegExp(`\\b(you have|balance|${counted} ${left})\\W*((rs|inr)\\W*)?${sum}( ${counted})?|` +

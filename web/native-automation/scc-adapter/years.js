@@ -24,11 +24,17 @@ export function isForYear(field) {
 
 /** Its first end before its second. */
 export function yearFields() {
-  const ends = [...document.querySelectorAll(FIELDS)]
-    .filter((field) => isForYear(field) || (field.matches("select") && takesYear(field)) ||
-      (isEnd(field) && (takesYear(field) || near(field, wording.year, 300))));
-  const named = (pattern) => ends.find((field) => pattern.test(nameOf(field)));
-  return [named(wording.from) ?? ends[0], named(wording.to) ?? ends[1]];
+  const ends = [];
+  for (const field of document.querySelectorAll(FIELDS)) {
+    // One name can stand for both, as in "Years from / to: [ ] - [ ]".
+    const goesOn = ends.length === 1 && takesYear(field) && !/\p{L}/u.test(nameOf(field));
+    const isOne = goesOn || isForYear(field) || (field.matches("select") && takesYear(field)) ||
+      (isEnd(field) && (takesYear(field) || near(field, wording.year, 300)));
+    if (isOne) ends.push(field);
+  }
+  const first = ends.find((field) => wording.from.test(nameOf(field))) ?? ends[0];
+  const others = ends.filter((field) => field !== first);
+  return [first, others.find((field) => wording.to.test(nameOf(field))) ?? others[0]];
 }
 
 /** The first or last day of a year, if the field wants a day. */

@@ -1,0 +1,89 @@
+// Whether a press takes something from the person, as far as the page says: in a control, beside it or near it, and in the
+// row or the column of a result.
+
+import { wording } from "./wording.js";
+import { untilChanged } from "./waiting.js";
+import { isElement, isProse, linesIn, linesOf, nodesBeside, pageLines, textOf, tidy } from "./text.js";
+import { all, follows, isInOther, PRESSED } from "./controls.js";
+import { withoutCitations } from "./citations.js";
+
+/** What a part of the page says of a control, and of no other one: of its own line only what stands right beside it. */
+function saidBeside(control, part) {
+  const isOther = (node) => isElement(node) && (node.matches(PRESSED) || node.querySelector(PRESSED));
+  const [before, after] = ["previousSibling", "nextSibling"].map((side) => nodesBeside(control, side));
+  // Where another control stands, only a whole sentence can speak of this one.
+  const isOthers = ({ text, block }) => !block.contains(control) && all(PRESSED, block).length > 0 &&
+    !(isProse(text) && wording.charged.test(text));
+  const isApart = (line) => !isInOther(line.start, control) && !isOthers(line) &&
+    ![control, ...before, ...after].some((node) => node.contains(line.start));
+  const upToOther = (nodes) => nodes.slice(0, nodes.some(isOther) ? nodes.findIndex(isOther) : undefined)
+    .map((node) => node.textContent);
+  const leading = upToOther(before).toReversed().join("");
+  // "PDF (1 unit) | Print" speaks of the PDF.
+  const own = before.some(isOther) ? leading.split(/[|•·)]/).at(-1) : leading;
+  return [...linesOf(part).filter(isApart), ...linesOf(control)].map(({ text }) => text)
+    .concat(tidy(own), tidy(upToOther(after).join(""))).map((text) => text.replace(wording.balance, ""));
+}
+
+/** Whether a price is named beside a control, and neither in another one nor in a sentence, or it says so itself. */
+export function costs(control) {
+  let line = control.closest("li, tr, p, div") ?? control;
+  // Each can have an element of its own, as in "PDF" | "₹ 50".
+  const isAlone = (part) => textOf(part).length < 150 &&
+    !all(PRESSED, part).some((other) => !other.contains(control) && !control.contains(other));
+  while (line.parentElement && line !== document.body && isAlone(line.parentElement)) line = line.parentElement;
+  const said = saidBeside(control, line).filter((text) => !isProse(text)).join(" ");
+  return wording.price.test(said.length < 150 ? `${control.title} ${said}` : control.title);
+}
+
+/** Whether a price is named around a control, also in a sentence, such as "This uses 1 credit. Continue?" */
+export function asksPrice(control, most, price = wording.price) {
+  let part = control;
+  while (part.parentElement && textOf(part.parentElement).length < most) part = part.parentElement;
+  return saidBeside(control, part).some((text) => price.test(text));
+}
+
+/** The line in which a control stands, or else the one above it. */
+export const lineAbove = (control) =>
+  linesOf(control.ownerDocument.body).findLast(({ start }) => follows(start, control))?.text ?? "";
+
+/** Whether a control takes nothing from the person, as far as the page says nearby. */
+export function isFree(control) {
+  const above = lineAbove(control).replace(wording.balance, "");
+  return !(isProse(above) && wording.charged.test(above)) && !costs(control) && !asksPrice(control, 400);
+}
+
+/** What the columns of a table say of a row: whether it costs something, and which cells have other sums. */
+function readColumns(open) {
+  const row = open.closest("tr");
+  const heads = row?.closest("table")?.rows[0].cells ?? [];
+  const cells = [...(row?.cells ?? [])].map((cell, place) => ({ cell, text: textOf(cell), head: heads[place] }));
+  const isForPrices = ({ head }) => Boolean(head) && wording.charges.test(textOf(head));
+  // Such as "Compensation"
+  const isForOthers = (each) => each.head?.matches("th") && /\p{L}/u.test(textOf(each.head)) && !isForPrices(each);
+  return {
+    isCharged: cells.some((each) => isForPrices(each) && wording.paid.test(each.text)),
+    otherSums: cells.filter((each) => isForOthers(each) && wording.sum.test(each.text)).map(({ cell }) => cell),
+  };
+}
+
+/** The signs that stand for a price, as where a page says "* Chargeable" or "Those marked # cost 1 unit". */
+const signsOfPrices = untilChanged(() => pageLines().filter(({ text }) => text.length < 100)
+  .flatMap(({ text }) => wording.legend.exec(text)?.groups ?? [])
+  .filter(({ meaning }) => wording.price.test(meaning)).map(({ sign }) => sign));
+
+/** Whether the row of a result names its price, unlike a sum that a court has awarded, and not in another control. */
+export function isSold({ open, row }) {
+  const { isCharged, otherSums } = readColumns(open);
+  if (isCharged) return true;
+  const isOwn = ({ start }) => !isInOther(start, open) && !otherSums.some((cell) => cell.contains(start));
+  const lines = linesIn(row).filter(isOwn).map(({ text }) => text);
+  if (lines.some((text) => wording.sold.test(text) || signsOfPrices().some((sign) => text.includes(sign)))) return true;
+  const said = lines.flatMap((text) => [text, text.replace(textOf(open), "")]);
+  // A picture can tell it, too.
+  const shownAs = all("[alt], [title]", row[0].parentElement)
+    .filter((each) => row.some((node) => node.contains(each)) && !isInOther(each, open))
+    .flatMap((each) => [each.alt, each.title].filter(Boolean));
+  return [...said, ...shownAs].flatMap((text) => text.split(/ [–—|·-] |[,;] /))
+    .some((part) => wording.asksMoney.test(withoutCitations(part)));
+}
