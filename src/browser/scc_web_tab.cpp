@@ -144,9 +144,18 @@ Task<Json> SCCWebTab::call(Json message) {
   const auto command = message.value("type", "");
   sendsLogin_ = command == "SCC_LOGIN";
   std::optional<Reading> reading;
-  if (command == "SCC_EXTRACT_RESULTS" || command == "SCC_OPEN_STORED_SOURCE") reading.emplace(readings_);
+  if (command == "SCC_EXTRACT_RESULTS" || command == "SCC_OPEN_STORED_SOURCE") reading.emplace(*this);
   const Part<> watch([this]() -> Task<> { co_await endIfHung(); });
   co_return co_await scripts_.send(std::move(message));
+}
+
+/// What a script of the list opened for a judgement that was read in another place.
+void SCCWebTab::closeEmptyWindows() {
+  for (const auto& each : std::exchange(opened_, {})) {
+    if (const auto window = each.lock(); window && !window->hasPage()) {
+      configuration_->host.state.tabs.close(window);
+    }
+  }
 }
 
 /// A page that keeps its process busy would keep whoever waits for its answer, for ever.
@@ -362,9 +371,12 @@ GtkWidget* SCCWebTab::openWindow(const std::string& url, bool isMadeByScript) {
     return nullptr;
   }
   auto view = makeWebView("related-view", view_.get(), "settings", configuration_->settings.get());
-  state.tabs.addPopup(std::shared_ptr<SCCWebTab>(new SCCWebTab(configuration_, clock_, view)));
-  // A script of the list that is being read has opened it, for a judgement that comes there.
-  if (readings_ > 0 && isMadeByScript) state.tabs.activate(shared_from_this());
+  const std::shared_ptr<SCCWebTab> window(new SCCWebTab(configuration_, clock_, view));
+  state.tabs.addPopup(window);
+  if (readings_ > 0 && isMadeByScript) {
+    opened_.push_back(window);
+    state.tabs.activate(shared_from_this());
+  }
   // The library says that it takes a reference over, but gives it back.
   return GTK_WIDGET(view.get());
 }

@@ -89,6 +89,7 @@ class SCCWebTab final : public SCCTab, public std::enable_shared_from_this<SCCWe
   gboolean decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type);
   GtkWidget* openWindow(const std::string& url, bool isMadeByScript);
   bool onlyTells(const std::string& url);
+  void closeEmptyWindows();
   using Load = std::function<void(WebKitWebView*)>;
   /// In place of the page that is there, also of one that does not let itself be left.
   void show(const Load& load);
@@ -135,11 +136,15 @@ class SCCWebTab final : public SCCTab, public std::enable_shared_from_this<SCCWe
   /// How many calls read judgements from a list now.
   int readings_ = 0;
   struct Reading {
-    explicit Reading(int& all) : readings(++all) {}
-    ~Reading() { --readings; }
+    explicit Reading(SCCWebTab& list) : tab(list) { ++tab.readings_; }
+    ~Reading() {
+      if (--tab.readings_ == 0) tab.closeEmptyWindows();
+    }
     Reading(const Reading&) = delete;
-    int& readings;
+    SCCWebTab& tab;
   };
+  /// The windows that scripts of the list have opened meanwhile.
+  std::vector<std::weak_ptr<SCCWebTab>> opened_;
   Held<> telling_;
   Clock::Instant lastProgress_;
   Held<> standstill_;

@@ -146,6 +146,7 @@ TEST_F(Pages, AreLeftOnlyWhereTheCommandLeads) {
            {"SCC_TRIGGER_PDF", "/Members/Print.aspx", true, true},
            {"SCC_TRIGGER_PDF", "/Members/Print.aspx", false, false},
            {"SCC_OPEN_STORED_SOURCE", "/Members/NoteView.aspx", false, true},
+           {"SCC_EXTRACT_RESULTS", "/Members/SearchResult.aspx?doc=1", false, true},
        }) {
     tab->url = onSite("/Members/Search.aspx");
     state.awaitPDF(awaitsPDF ? std::make_shared<SCCPdfRequest>("", tab) : nullptr);

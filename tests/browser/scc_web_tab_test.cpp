@@ -483,15 +483,17 @@ TEST_F(WebTab, KeepsAListWhileJudgementsAreReadFromIt) {
     };)";
   web.pages[onSite("/list")] = {.body = R"(
     <button id="here" onclick='location = "/Members/NoteView.aspx?id=1"'>A v. B</button>
-    <button id="there" onclick='window.open("/Members/NoteView.aspx?id=1")'>A v. B</button>)"};
+    <button id="there" onclick='window.open("/Members/NoteView.aspx?id=1")'>A v. B</button>
+    <button id="empty" onclick='window.open(""); location = "/Members/NoteView.aspx?id=1"'>A v. B</button>)"};
   tab = newTab(kReader);
   state.tabs.add(tab);
   open("/list");
   const Json told{{"address", onSite("/Members/NoteView.aspx?id=1")}, {"at", "/list"}};
-  for (const auto* button : {"#here", "#there"}) {
+  for (const auto* button : {"#here", "#there", "#empty"}) {
     EXPECT_EQ(call({{"type", "SCC_EXTRACT_RESULTS"}, {"button", button}}), told) << button;
+    EXPECT_EQ(state.tabs.all(), std::vector<SCCTabs::Tab>{tab}) << button;
   }
-  EXPECT_EQ(state.tabs.all().size(), 1U);
+  EXPECT_EQ(state.tabs.popupCount(), 1);
 }
 
 TEST_F(WebTab, LetsNoPageLastOrSpeak) {

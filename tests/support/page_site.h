@@ -34,6 +34,7 @@ class PageSite {
   /// The file of each path.
   std::map<std::string, std::string> pages;
   std::string type = "text/html; charset=utf-8";
+  bool mayStandInFrames = true;
   /// What was asked for, with its query as it came.
   std::vector<std::string> asked;
   std::string url;
@@ -46,6 +47,10 @@ class PageSite {
     if (page == pages.end()) return soup_server_message_set_status(message, SOUP_STATUS_NOT_FOUND, nullptr);
     std::string text(textOf(readFile(page->second, 1 << 20)));
     if (query) fillIn(text, query);
+    if (!mayStandInFrames) {
+      soup_message_headers_append(soup_server_message_get_response_headers(message), "X-Frame-Options",
+                                  "DENY");
+    }
     soup_server_message_set_status(message, SOUP_STATUS_OK, nullptr);
     soup_server_message_set_response(message, type.c_str(), SOUP_MEMORY_COPY, text.data(), text.size());
   }

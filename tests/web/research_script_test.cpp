@@ -118,11 +118,14 @@ TEST_F(ResearchScript, TellsWhoIsSignedIn) {
                                                                   {"factor", "needs_2fa"},
                                                                   {"push", "needs_2fa"},
                                                                   {"conflict", "session_conflict"},
+                                                                  {"seats", "session_conflict"},
                                                                   {"nothing", "unknown"}};
   for (const auto& [page, expected] : cases) {
     open("/?show=" + page);
     EXPECT_EQ(state(), expected) << page;
   }
+  open("/Members/Home.aspx?show=cookies");
+  EXPECT_EQ(state(), "login_required") << "What it says of a session is no question.";
 }
 
 TEST_F(ResearchScript, TakesNoResultForAQuestionOfTheSite) {
@@ -216,6 +219,35 @@ TEST_F(ResearchScript, SearchesWithEveryOptionAndTellsWhichIsNotOffered) {
             "SCC keyword search page is not loaded.");
 }
 
+TEST_F(ResearchScript, FindsTheFieldsOfOtherForms) {
+  const std::string modes =
+      "<input type=radio name=m value=1 checked>All words <input type=radio name=m value=2>Phrase ";
+  for (const auto& [fields, asked] : std::initializer_list<std::pair<std::string, std::string>>{
+           {"<p>" + modes + "Party <input name=p></p><p>Words <input name=t></p>",
+            "m=1&p=&t=breach&from=&to="},
+           {"Words <input name=t> " + modes + "<input name=all placeholder='All of these words'> ",
+            "t=breach&m=1&all=&from=&to="},
+           {"Words <input name=t> <input type=checkbox name=all>Select all <input type=checkbox "
+            "name=sc>Supreme Court",
+            "t=breach&all=on&from=&to="}}) {
+    open("/Members/Search.aspx");
+    inSite("document.body.innerHTML = " + Json("<form action=SearchResult.aspx>" + fields +
+                                               "<p>Yr. from / to: <input name=from size=4> - <input name=to "
+                                               "size=4></p><input type=submit value=Search>")
+                                              .dump());
+    ask("SCC_RUN_KEYWORD_SEARCH", {{"request", {{"query", "breach"}, {"searchMode", "allWords"}}}});
+    awaitPage(kResults);
+    EXPECT_EQ(site.asked.back(), kResults + "?" + asked) << fields;
+  }
+  open("/Members/Search.aspx");
+  inSite(
+      "document.body.innerHTML = '<form action=SearchResult.aspx>Words <input name=t><p>Yr. fr. / to <input "
+      "name=from "
+      "size=4> - <input name=to size=4></p><input type=submit value=Search>'");
+  ask("SCC_RUN_KEYWORD_SEARCH", {{"request", {{"query", "breach"}, {"yearFrom", 2018}, {"yearTo", 2019}}}});
+  awaitPage(kResults + "?t=breach&from=2018&to=2019");
+}
+
 TEST_F(ResearchScript, FiltersSortsAndLoadsResultsThatArriveLate) {
   open(kResults + "?count=120&late=400");
   EXPECT_EQ(ask("SCC_READ_SEARCH_OVERVIEW")["noResults"], false);
@@ -277,6 +309,19 @@ TEST_F(ResearchScript, GoesOnWhereAFilterLoadsThePageAnew) {
             (Json{{"pressed", paths}}));
   awaitPage(kResults + "?count=1");
   EXPECT_EQ(ask("SCC_APPLY_FACETS", {{"facetPaths", paths}, {"pressed", paths}}), Json::object());
+
+  // A branch and its only leaf are one court.
+  open(kResults + "?count=4&unfiltered");
+  inSite(
+      "document.querySelector('#filters').innerHTML = '<a href=\"?count=1\">Delhi High Court</a> (1)"
+      "<br><a href=\"?count=1\">High Court of Delhi</a> (1)<br><a href=\"?count=0\">Privy Council</a> "
+      "(0)'");
+  const Json both = Json::array({Json::array({"Delhi High Court"}), Json::array({"High Court of Delhi"})});
+  const Json one = Json::array({both[0]});
+  EXPECT_EQ(ask("SCC_APPLY_FACETS", {{"facetPaths", both}, {"pressed", Json::array()}}),
+            (Json{{"pressed", one}}));
+  awaitPage(kResults + "?count=1");
+  EXPECT_EQ(ask("SCC_APPLY_FACETS", {{"facetPaths", both}, {"pressed", one}}), Json::object());
 
   // "More" that brings no more is not pressed for ever.
   open(kResults + "?count=120");
@@ -344,7 +389,7 @@ TEST_F(ResearchScript, ReadsDocumentsWithoutLeavingTheResults) {
 
 TEST_F(ResearchScript, ReadsJudgementsThatOnlyAScriptOfThePageShows) {
   site.pages[kResults] = kSite + "results_by_script.html";
-  for (const auto* place : {"beside", "row", "frame", "pages", "instead", "anew", "tab"}) {
+  for (const auto* place : {"beside", "row", "frame", "pages", "instead", "anew", "tab", "names", "linked"}) {
     open(kResults + "?place=" + place);
     const auto answer = ask("SCC_EXTRACT_RESULTS", {{"query", "stolen"}});
     std::vector<std::string> quoted;
@@ -355,6 +400,17 @@ TEST_F(ResearchScript, ReadsJudgementsThatOnlyAScriptOfThePageShows) {
                                                 "The goods had been stolen by 2 of the tenants."}))
         << place << answer;
   }
+}
+
+TEST_F(ResearchScript, AsksOnceForEachJudgementThatMayStandInNoFrame) {
+  site.pages[kResults] = kSite + "results_by_script.html";
+  site.mayStandInFrames = false;
+  open(kResults + "?place=anew");
+  const auto answer = ask("SCC_EXTRACT_RESULTS", {{"query", "stolen"}});
+  EXPECT_EQ(answer["resultConsolidation"]["matches"].size(), 2U) << answer;
+  // The first one has told it.
+  EXPECT_EQ(std::ranges::count(site.asked, kResults + "?place=anew&n=1"), 2);
+  EXPECT_EQ(std::ranges::count(site.asked, kResults + "?place=anew&n=2"), 1);
 }
 
 TEST_F(ResearchScript, ShowsAJudgementThatLoadsThePageAnewOnceItHasAnswered) {
@@ -400,6 +456,9 @@ TEST_F(ResearchScript, PressesOnlyWhatOpensACaseAndReadsAllOfIt) {
                                    {"replaced", "1 2", both},
                                    {"folded", "1 more 2 more", both},
                                    {"offers", "1 2", {"2"}},
+                                   {"marks", "1 2", both},
+                                   {"files", "1 2", both},
+                                   {"paged", "1 2", both},
                                    {"opened", "2", both}}) {
     open(kResults + "?site=" + page);
     inScript("const now = performance.now.bind(performance); performance.now = () => now() * " +
@@ -436,12 +495,32 @@ TEST_F(ResearchScript, KnowsWhatOpensACaseByItsWords) {
            {"<h3>Asha v. State</h3><a href='#'>Asha v. State: delete</a>", false},
            {"1. <a href='#'>Asha v. State</a> <i>Rs. 20</i>", false},
            {"1. <a href='#'>Asha v. State</a> <i>Rs. 0.00</i>", true},
-           {"<a href='#'>Asha v. State</a> <img alt='2 units'>", false}}) {
+           {"<a href='#'>Asha v. State</a> <img alt='2 units'>", false},
+           {"<a href='#'>Asha v. State</a> <i>Chargeable</i>", false},
+           {"<a href='#'>Asha v. State</a> <i>One credit</i>", false},
+           {"<a href='#'>Asha v. State</a> <i>Extra charges apply</i>", false},
+           {"<a href='#'>Asha v. State</a> <i>Paid</i>", false},
+           {"<b>Asha v. State</b> <button>Select</button>", true},
+           {"<b>Asha v. State</b> <button>Read it here</button>", true}}) {
     open(kResults);
     inSite("const row = document.querySelector('li'); row.onclick = () => choose(1); row.innerHTML = " +
            Json(controls + "<p>(2019) 4 SCC 1</p><p>3 March 2019</p>").dump());
     ask("SCC_OPEN_STORED_SOURCE", {{"documentId", "2019 4 scc 1"}, {"expectedCitation", "(2019) 4 SCC 1"}});
     EXPECT_EQ(inSite("return pressed.join(' ')"), isPressed ? "1" : "") << controls;
+  }
+}
+
+TEST_F(ResearchScript, SaysThatJudgementsCostSomething) {
+  site.pages[kResults] = kSite + "results_pressed.html";
+  const std::string kSold = "SCC takes a payment or credits for these judgements, so none was opened.";
+  for (const auto& [said, failure] : std::initializer_list<std::pair<std::string, std::string>>{
+           {"Each judgment opened costs 1 unit.", kSold},
+           {"You have 38 units left. Opening a judgment uses one of them.", kSold},
+           {"Certified copies are charged at Rs 150 for each judgment.", ""}}) {
+    open(kResults);
+    inSite("document.querySelector('h1').insertAdjacentHTML('afterend', '<p>" + said + "')");
+    EXPECT_EQ(ask("SCC_EXTRACT_RESULTS", {{"query", "stolen"}}).value("failure", ""), failure) << said;
+    EXPECT_EQ(inSite("return pressed.join(' ')"), failure.empty() ? "1 2" : "") << said;
   }
 }
 
@@ -1047,6 +1126,40 @@ TEST_F(ResearchScript, FindsByCitationAndConfirmsTheFullPrint) {
   EXPECT_EQ(inSite("return window.saved"), "Download");
 }
 
+TEST_F(ResearchScript, PressesOnlyWhatSavesInAPrintView) {
+  const std::string kAsks =
+      "<button onclick=\"nextElementSibling.hidden = false\">Save</button><div hidden><p>Do you want it as "
+      "TruePrint? ";
+  const std::string kAnswers = "</p><button>Yes</button> <button>No</button></div>";
+  for (const auto& [tools, pressed] : std::initializer_list<std::pair<std::string, std::string>>{
+           {"<button disabled>Save</button><script>setTimeout(() => { "
+            "document.querySelector('button').disabled "
+            "= false }, 3000)</script>"
+            "<button>Save to matter</button><button>Continue</button>",
+            "Save"},
+           {kAsks + kAnswers, "Save,Yes"},
+           {kAsks + "A TruePrint uses 1 credit." + kAnswers, "Save"},
+           {"<button>Save</button> <button>Print</button> <a href='#'>Request TruePrint</a>", "Save"},
+           {"<p>Saving is chargeable.</p><button>Save</button>", ""},
+           {"<table><tr><td>2 credits<td><button>Save as PDF</button><tr><td>For all<td><button>Save to "
+            "matter</button></table>",
+            ""}}) {
+    const TemporaryFolder folder;
+    site.pages["/Members/Print.aspx"] = folder.path() / "page";
+    std::ofstream(folder.path() / "page")
+        << "<p>(2019) 4 SCC 501<p>All pages (12)</p>" << tools
+        << "<script>pressed = []; onclick = ({target}) => pressed.push(target.textContent)</script>";
+    open("/Members/Print.aspx");
+    inScript("const now = performance.now.bind(performance); performance.now = () => now() * 3");
+    const auto answer = ask("SCC_CONFIRM_TRUEPRINT", {{"expectedCitation", "(2019) 4 SCC 501"}});
+    EXPECT_EQ(inSite("return pressed.filter((name) => !/^\\s|\\n/.test(name)).join()"), pressed) << tools;
+    if (pressed.empty()) {
+      EXPECT_EQ(answer["failure"],
+                "SCC takes a payment or credits for this PDF, so it wasn't saved. See the page below.");
+    }
+  }
+}
+
 TEST_F(ResearchScript, TellsOnceTheSiteHasNothingByACitation) {
   // What the page says before it is asked and while it looks, for how long it does, and its answer
   for (const auto& [page, hasNone] : std::initializer_list<std::pair<Json, bool>>{
@@ -1174,7 +1287,7 @@ TEST_F(ResearchScript, FetchesNothingThatCostsAsksOrRemoves) {
   const auto page = folder.path() / "page";
   site.pages[kResults] = page;
   std::ofstream(page)
-      << "<main><p>6 judgments found</p><table>"
+      << "<main><p>7 judgments found</p><table>"
          "<tr><th>Case<th>Citation<th>Date<th>Units"
          "<tr><td><a href='NoteView.aspx?n=1&page=501'>Applicant 1 v. State</a><td>(2019) 4 SCC 501<td>3 "
          "March 2019<td>0"
@@ -1185,7 +1298,8 @@ TEST_F(ResearchScript, FetchesNothingThatCostsAsksOrRemoves) {
          "SCC 4"
          "<td>3 March 2019<tr><td><a href='NoteView.aspx?n=5' onclick=\"return confirm('Use 1 unit?')\">Esha "
          "v. "
-         "State</a><td>(2019) 4 SCC 5<td>3 March 2019</table>";
+         "State</a><td>(2019) 4 SCC 5<td>3 March 2019<tr><td><a href='NoteView.aspx?n=7'>Gita v. State</a> "
+         "†<td>(2019) 4 SCC 7<td>3 March 2019</table><p>† Outside your plan: 1 unit";
   open(kResults);
   inSite("confirm = () => false");
   inScript("const now = performance.now.bind(performance); performance.now = () => now() * 10");

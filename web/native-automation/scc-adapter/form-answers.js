@@ -63,9 +63,10 @@ function writeAnswer(frame, { address, fields = null }) {
   request.onload = () => {
     const blank = frame.cloneNode();
     frame.replaceWith(blank);
+    blank.contentDocument.open();
+    blank.contentWindow.history.replaceState(null, "", request.responseURL);
     blank.contentDocument.write(request.responseText);
     blank.contentDocument.close();
-    blank.contentWindow.history.replaceState(null, "", request.responseURL);
   };
   request.send(fields);
 }

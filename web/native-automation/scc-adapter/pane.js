@@ -64,8 +64,10 @@ function partAround(lines, rows) {
   const cited = upTo((line) => citationsIn(line.text).length > 0);
   // In its row, only the row can name the case.
   let part = (named && cited?.contains(named) ? cited : named ?? cited) ?? place;
-  // What stays when its next page comes
-  while (part !== place && textOf(part.parentElement) === textOf(part)) part = part.parentElement;
+  // What stays when its next page comes, without the controls of the list
+  const isAlone = ({ parentElement }) => textOf(parentElement) === textOf(part) &&
+    all(PRESSED, parentElement).every((control) => part.contains(control));
+  while (part !== place && isAlone(part)) part = part.parentElement;
   return part;
 }
 

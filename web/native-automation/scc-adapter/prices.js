@@ -78,8 +78,9 @@ export function isSold({ open, row }) {
   if (isCharged) return true;
   const isOwn = ({ start }) => !isInOther(start, open) && !otherSums.some((cell) => cell.contains(start));
   const lines = linesIn(row).filter(isOwn).map(({ text }) => text);
-  if (lines.some((text) => wording.sold.test(text) || signsOfPrices().some((sign) => text.includes(sign)))) return true;
+  if (lines.some((text) => signsOfPrices().some((sign) => text.includes(sign)))) return true;
   const said = lines.flatMap((text) => [text, text.replace(textOf(open), "")]);
+  if (said.some((text) => wording.sold.test(text))) return true;
   // A picture can tell it, too.
   const shownAs = all("[alt], [title]", row[0].parentElement)
     .filter((each) => row.some((node) => node.contains(each)) && !isInOther(each, open))

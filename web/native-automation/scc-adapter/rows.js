@@ -27,7 +27,7 @@ function cardsWithout(titles) {
   const isTool = (title, named) =>
     named.some(({ text, start }) => !title.contains(start) && saysMoreThan(title, text));
   return [...cards.keys()].filter((card) => !titles.some((title) =>
-    title.contains(card) || (card.contains(title) && !isTool(title, cards.get(card)))));
+    title.contains(card) || ((card.closest(ROWS) ?? card).contains(title) && !isTool(title, cards.get(card)))));
 }
 
 // What rows can tell of a case: a report's citation and a date, or the parties alone

@@ -1,6 +1,6 @@
 // What only style sheets hide. A document that was fetched has no layout that could tell.
 
-import { BLOCKS, SILENT } from "./text.js";
+import { BLOCKS, isLineLetter, SILENT } from "./text.js";
 
 // The last three take away what is only meant to be read out.
 const HIDDEN = {
@@ -66,7 +66,7 @@ function withinTexts(hidden) {
 export function hiddenWithin(root) {
   const own = [...root.ownerDocument.querySelectorAll("style")].map(({ sheet }) => sheet);
   const rules = [...document.styleSheets, ...own].flatMap(readableRulesOf);
-  return new Set(Object.entries(HIDDEN).flatMap(([property, isHidden]) => {
+  return new Set(Object.entries({ ...HIDDEN, position: /^absolute$/ }).flatMap(([property, isHidden]) => {
     const telling = rules.flatMap((rule) => {
       const value = rule.style.getPropertyValue(property);
       return value ? { rule, conceals: isHidden.test(value), weight: weightOf(rule, property) } : [];
@@ -76,6 +76,6 @@ export function hiddenWithin(root) {
       if (!conceals && !hidden.size) continue;
       for (const element of chosenBy(rule, root)) hidden[conceals ? "add" : "delete"](element);
     }
-    return withinTexts(hidden);
+    return withinTexts(hidden).filter((element) => property !== "position" || isLineLetter(element));
   }));
 }

@@ -60,9 +60,10 @@ export function isRaised(element) {
   return element.matches("sup") || element.style?.verticalAlign === "super" ||
     (isSign && /[\p{L}\d]$/u.test(element.previousSibling?.data ?? ""));
 }
-/** The letters that stand beside the lines of a printed report, in the middle of its text */
-const isLineMark = (element) =>
-  /^[A-H]$/i.test(element.textContent) && getComputedStyle(element).position === "absolute";
+
+/** Printed reports have letters beside their lines, which stand in the middle of the text. */
+export const isLineLetter = (element) => /^[A-H]$/i.test(element.textContent);
+const isLineMark = (element) => isLineLetter(element) && getComputedStyle(element).position === "absolute";
 
 export const raise = (text) => text.replace(/\d/g, (digit) => "⁰¹²³⁴⁵⁶⁷⁸⁹"[digit]);
 
