@@ -50,9 +50,10 @@ function partOf(lines) {
   return part;
 }
 
-/** The part of the page that shows a judgement, from some lines of its text. */
-function partAround(lines, rows) {
-  const text = partOf(lines);
+const namesOpened = (line) => isName(line) && sameParties(line.text, memory.opened.title);
+
+/** The part of the page that shows a judgement, from that of its text. */
+function partAround(text, rows) {
   const place = besideList(text, rows);
   const upTo = (isFound) => {
     let part = text;
@@ -60,7 +61,7 @@ function partAround(lines, rows) {
     return linesOf(part).some(isFound) ? part : null;
   };
   // A judgement names others, too, which can stand in a line of their own.
-  const named = upTo((line) => isName(line) && sameParties(line.text, memory.opened.title)) ?? upTo(isName);
+  const named = upTo(namesOpened) ?? upTo(isName);
   const cited = upTo((line) => citationsIn(line.text).length > 0);
   // In its row, only the row can name the case.
   let part = (named && cited?.contains(named) ? cited : named ?? cited) ?? place;
@@ -79,9 +80,14 @@ export function partShownSince(opener) {
   // The judgement before can look like a result, as with a link to its own page.
   const { part: last } = memory.opened;
   const before = resultRows().filter((row) => !last?.contains(row));
-  // The list can come once more, in a frame with the judgement.
-  const listedAgain = ({ body }) => linesOf(body)
-    .filter((line) => isName(line) && listed.has(line.text) && !sameParties(line.text, memory.opened.title))
+  // The list can come once more, in a frame with the judgement. Unlike "More from this court" it has that, too.
+  const isInList = ({ block }, text) => {
+    let part = block;
+    while (!part.parentElement.contains(text)) part = part.parentElement;
+    return !part.contains(text) && linesOf(part).some(namesOpened);
+  };
+  const listedAgain = (text) => linesOf(text.ownerDocument.body)
+    .filter((line) => isName(line) && listed.has(line.text) && !namesOpened(line) && isInList(line, text))
     .map(({ block }) => block);
   return () => {
     // The list can have come anew, too.
@@ -92,8 +98,8 @@ export function partShownSince(opener) {
     const fresh = [...parts.values(), ...framedLines()].map((lines) => lines.filter(({ text }) => !known.has(text)));
     const [longest] = fresh.sort((one, other) => lengthOf(other) - lengthOf(one));
     if (!longest || !lengthOf(longest)) return null;
-    const { ownerDocument } = longest[0].start;
-    return partAround(longest, ownerDocument === document ? rows : listedAgain(ownerDocument));
+    const text = partOf(longest);
+    return partAround(text, text.ownerDocument === document ? rows : listedAgain(text));
   };
 }
 
