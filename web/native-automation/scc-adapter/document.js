@@ -11,6 +11,7 @@ import { blocksOf } from "./blocks.js";
 import { enterSection, isSentence, QUOTATIONS, rankOf } from "./sections.js";
 import { numbered, numberOf, numbersGoOn } from "./numbers.js";
 import { isLinked, isOfCase, isSignature, withoutNotices } from "./ending.js";
+import { othersIn } from "./others.js";
 import { markStrangers } from "./strangers.js";
 
 const OPENS_QUOTATION = /^["“‘'«]/;
@@ -292,7 +293,9 @@ function inFront(blocks) {
 export function readDocument(root) {
   const all = inFront(blocksOf(root));
   const suggested = new Set(suggestedIn(all));
-  const blocks = all.filter((each) => !isListed(each) && !suggested.has(each));
+  const own = all.filter((each) => !isListed(each) && !suggested.has(each));
+  const others = othersIn(own);
+  const blocks = own.filter((each) => !others.has(each));
   const isFootnote = footnoteFilter(root, blocks);
   // A site's notice below a judge's name is no judgement, and neither is a list of other cases.
   const isFound = (parts) => parts.paragraphs.some((each) => each.kind !== "other" && isOfCase(each));

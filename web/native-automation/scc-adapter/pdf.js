@@ -13,7 +13,7 @@ import { sameParties } from "./parties.js";
 import { agrees, expectation } from "./identity.js";
 import { entries } from "./entries.js";
 import { hasOwnPage, openInWindow } from "./form-answers.js";
-import { asksPrice, costs, isFree } from "./prices.js";
+import { isFree } from "./prices.js";
 import { awaitDocument } from "./judgement.js";
 import { watchPerson } from "./person.js";
 import { toolsPart } from "./pane.js";
@@ -44,7 +44,7 @@ function isOthers(tool) {
 /** Whether a tool sends something, such as a "PDF" that goes out by e-mail. */
 const sends = (tool) => [nameOf(tool), textOf(tool), tool.title].some((name) => wording.extras.test(name));
 
-const canPress = (tool) => isEnabled(tool) && !sends(tool) && !isOthers(tool) && !costs(tool);
+const canPress = (tool) => isEnabled(tool) && !sends(tool) && !isOthers(tool) && isFree(tool);
 
 /** A tool of the judgement on screen; elsewhere a "PDF" can be anything's. */
 function toolNamed(patterns, isMeant = () => true, part = toolsPart()) {
@@ -112,7 +112,7 @@ async function pressThrough(tool, isMenu, most = 2) {
   const isPreparing = () => pageLines().some(({ text }) => wording.preparing.test(text));
   const next = most && (await until(find, 0.5) ?? (isPreparing() && await until(find, 20)));
   // The person can have opened another judgement, or has to answer a question such as "Use 1 credit?".
-  if (!next || isDisturbed() || asksPrice(next, 400)) return !isMenu || isLeaving();
+  if (!next || isDisturbed() || !isFree(next)) return !isMenu || isLeaving();
   const opened = around(next, (part) => before.has(part.parentElement));
   choosePdf(opened);
   choose(wording.allPages, opened);
@@ -135,7 +135,7 @@ function saveInFormat() {
 function pdfFile() {
   const links = ownOnes([...document.querySelectorAll("a[href]")])
     .filter((link) => link.origin === location.origin && /\.pdf$/i.test(link.pathname))
-    .filter((link) => !isOthers(link) && !costs(link));
+    .filter((link) => !isOthers(link) && isFree(link));
   return isAt(paths.document) && new Set(links.map(({ href }) => href)).size === 1 ? links[0] : null;
 }
 

@@ -4,7 +4,7 @@
 import { wording } from "./wording.js";
 import { untilChanged } from "./waiting.js";
 import { isElement, isProse, linesIn, linesOf, nodesBeside, pageLines, textOf, tidy } from "./text.js";
-import { all, follows, isInOther, PRESSED } from "./controls.js";
+import { all, follows, isInOther, nameOf, PRESSED } from "./controls.js";
 import { withoutCitations } from "./citations.js";
 
 /** What a part of the page says of a control, and of no other one: of its own line only what stands right beside it. */
@@ -25,32 +25,33 @@ function saidBeside(control, part) {
     .concat(tidy(own), tidy(upToOther(after).join(""))).map((text) => text.replace(wording.balance, ""));
 }
 
-/** Whether a price is named beside a control, and neither in another one nor in a sentence, or it says so itself. */
-export function costs(control) {
-  let line = control.closest("li, tr, p, div") ?? control;
-  // Each can have an element of its own, as in "PDF" | "₹ 50".
-  const isAlone = (part) => textOf(part).length < 150 &&
-    !all(PRESSED, part).some((other) => !other.contains(control) && !control.contains(other));
-  while (line.parentElement && line !== document.body && isAlone(line.parentElement)) line = line.parentElement;
-  const said = saidBeside(control, line).filter((text) => !isProse(text)).join(" ");
-  return wording.price.test(said.length < 150 ? `${control.title} ${said}` : control.title);
+/** As much of the page around a control as is short, and has nothing else in it. */
+function around(control, most, isMeant = () => true) {
+  let part = control;
+  while (part.parentElement && textOf(part.parentElement).length < most && isMeant(part.parentElement)) {
+    part = part.parentElement;
+  }
+  return part;
 }
 
-/** Whether a price is named around a control, also in a sentence, such as "This uses 1 credit. Continue?" */
-export function asksPrice(control, most, price = wording.price) {
-  let part = control;
-  while (part.parentElement && textOf(part.parentElement).length < most) part = part.parentElement;
-  return saidBeside(control, part).some((text) => price.test(text));
+/** Whether a price stands beside a control. Each can have an element of its own, as in "PDF" | "₹ 50". */
+function hasPrice(control) {
+  const isOther = (other) => !other.contains(control) && !control.contains(other) && !wording.declines.test(nameOf(other));
+  const own = around(control, 150, (part) => !all(PRESSED, part).some(isOther));
+  const line = control.closest("li, tr, p, div") ?? control;
+  const said = saidBeside(control, own.contains(line) ? own : line).filter((text) => !isProse(text)).join(" ");
+  return wording.price.test(said.length < 150 ? `${control.title} ${said}` : control.title);
 }
 
 /** The line in which a control stands, or else the one above it. */
 export const lineAbove = (control) =>
   linesOf(control.ownerDocument.body).findLast(({ start }) => follows(start, control))?.text ?? "";
 
-/** Whether a control takes nothing from the person, as far as the page says nearby. */
+/** Whether a press takes nothing from the person, as far as the page says beside a control, or in a sentence near it. */
 export function isFree(control) {
   const above = lineAbove(control).replace(wording.balance, "");
-  return !(isProse(above) && wording.charged.test(above)) && !costs(control) && !asksPrice(control, 400);
+  const said = [...saidBeside(control, around(control, 400)), ...(isProse(above) ? [above] : [])];
+  return !hasPrice(control) && !said.some((text) => wording.charged.test(text));
 }
 
 /** What the columns of a table say of a row: whether it costs something, and which cells have other sums. */

@@ -11,7 +11,7 @@ import { factsOf, partiesIn } from "./facts.js";
 import { hasLine, tellsOfMoreThan, tellsOfNone, tellsOfSome } from "./amounts.js";
 import { entries, isInEntry, wayBack } from "./entries.js";
 import { isBusy, moment } from "./loading.js";
-import { costs } from "./prices.js";
+import { isFree } from "./prices.js";
 
 /** What the page says beside its rows: a case can be cited by "0 documents". */
 export const linesBesideRows = untilChanged(() => pageLines().filter(({ start }) => !isInEntry(start)));
@@ -101,7 +101,7 @@ function buttonBelow(pattern) {
   const last = entries().at(-1)?.row.at(-1);
   return all(PRESSED).find((control) =>
     last?.compareDocumentPosition(control) === Node.DOCUMENT_POSITION_FOLLOWING && isEnabled(control) &&
-    pattern.test(nameOf(control)) && !control.closest("aside") && !leadsAway(control) && !costs(control));
+    pattern.test(nameOf(control)) && !control.closest("aside") && !leadsAway(control) && isFree(control));
 }
 
 async function loadMore(wanted, pressed) {

@@ -35,6 +35,8 @@ const session = words("sessions?", "devices?", "log ?ins?");
 const charged = any(
   new RegExp(units),
   new RegExp(`\\b${extra}\\b`),
+  // Not "dismissed with costs Rs 5,000"
+  new RegExp(`\\b((?<!with )costs|priced at|charged at|(read|opened|viewed|downloaded|available) (for|at))( only)? ${money}`),
   /\byour? (\w+ )?(is|are|will be) (charged|debited|billed)\b/,
   /\b(uses|takes) (up )?one of (them|your)\b/,
   /\b(taken|deducted|debited|billed|charged)\b.{0,20}\b(from|to) (your|the client)\b|\bbilled to:/);
@@ -201,6 +203,14 @@ export const wording = {
     /^(most|recently|newly) (read|viewed|cited|added|reported)\b.{0,20}$/,
     /^(other|more)\b.{0,20}\b(of|from|by|on|like) (this|the same)\b.{0,20}$/,
     /^(you|others|people) (may|might)? ?also\b.{0,20}$|^see also$|^judge?ment of the (day|week|month)$/),
+  // Above other cases that stand beside or below a judgement
+  around: words("cit(ing|ed)", "similar", "related", "recent", "latest", "new", "next", "previous", "earlier", "later",
+    "subsequent", "more", "others?", "also", "interested", "recommended", "suggested", "popular", "same", "follow\\w*"),
+  // What sites have there of their own
+  bySiteBelow: any(
+    /^(\W*\d+ )?((members?|readers?|users?)\W*s? )?comments?( \(?\d+\)?)?$/,
+    /^(from )?((our|the|latest|recent) )*(blog|news|articles|posts)( posts?)?$/,
+    /^(subsequent|later|appeal|appellate) (history|treatment)$/),
   several: /\b(judge?ments|cases|decisions|orders|documents)\b/i,
   // In the name of a list for those who hear it
   resultList: /\b(results|hits)\b/i,
