@@ -4,6 +4,7 @@ import { paths } from "./navigation.js";
 import { ageOf, pause, until } from "./waiting.js";
 import { isBusy, PART } from "./loading.js";
 import { readDocument } from "./document.js";
+import { readPages } from "./pages.js";
 
 /** What the site answers; its status is 0 without an answer. */
 async function fetchPage(address, seconds) {
@@ -68,8 +69,8 @@ export function documentReader(isInTime) {
     const fetched = answer.response;
     const isFine = answer.status === 200 && new URL(answer.responseURL).origin === location.origin;
     if (!isFine || !fetched?.body) return null;
-    const read = documentIn(fetched.body);
-    if (read) return read;
+    const fetchBody = async (address) => isInTime(10) && (await fetchPage(address, 10)).response?.body;
+    if (documentIn(fetched.body)) return readPages(fetched.body, link, fetchBody);
     // Old pages are only frames around it.
     for (const { src } of fetched.querySelectorAll("frame[src], iframe[src]")) {
       const framed = src.startsWith(`${location.origin}/`) && documentIn((await fetchPage(src, 10)).response?.body);

@@ -2,7 +2,7 @@
 // known to open it is ever pressed.
 
 import { wording } from "./wording.js";
-import { besideIn, HEADINGS, linesIn, linesOf, tidy } from "./text.js";
+import { besideIn, HEADINGS, linesIn, linesOf, textOf, tidy } from "./text.js";
 import { all, follows, isEnabled, isInOther, loads, nameOf, PRESSED } from "./controls.js";
 import { citationsIn, withoutCitations } from "./citations.js";
 import { leadsToAnother } from "./facts.js";
@@ -22,11 +22,19 @@ export function namesCase(control) {
   return !isExcerpt && !leadsToAnother(before);
 }
 
+/** Whether the column of a control is for something else than the case, such as its "Certified copy (Rs 250)". */
+function isForOther(control) {
+  const cell = control.closest("td");
+  const head = cell?.closest("table").rows[0].cells[cell.cellIndex];
+  return Boolean(head) && head !== cell && [wording.otherThings, wording.price].some((pattern) => pattern.test(textOf(head)));
+}
+
 /** Whether a control says that it opens a case, as "View", "Full text", "Read A v. B" or a citation does. */
 export function saysOpen(control) {
+  if (isForOther(control)) return false;
   const name = [nameOf(control), control.title].find((each) => /\p{L}/u.test(each)) ?? "";
   const said = tidy(withoutCitations(name).replace(/[^\p{L}]+/gu, " "));
-  return said ? wording.opens.test(said) || (wording.parties.test(name) && wording.opensNamed.test(said))
+  return said ? wording.opens.test(said) || wording.selects.test(said) || (wording.parties.test(name) && wording.opensNamed.test(said))
     : citationsIn(name).length > 0;
 }
 

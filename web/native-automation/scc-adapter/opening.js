@@ -15,11 +15,17 @@ import { openDocument } from "./judgement.js";
 import { isBusy, settle } from "./loading.js";
 import { fullTextIn, mayFetch, openerOf } from "./openers.js";
 import { isSold } from "./prices.js";
-import { linesBesideRows, readResults, sellsAll } from "./results.js";
+import { linesBesideRows, readResults } from "./results.js";
 import { untilAlone, watchPerson } from "./person.js";
 import { isOnScreen, partShownSince, readingPane, toolsPart } from "./pane.js";
 import { readWhole } from "./whole.js";
 import { agrees, expectation, hasParties, identityOf, judgmentOf, ownKeys } from "./identity.js";
+
+/** Whether the site says beside its list that it takes something to open a judgement. Courts speak of sums, too. */
+export const sellsAll = () => linesBesideRows()
+  .filter(({ text, start }) => text.length < 200 && !wording.legend.test(text) && !readingPane()?.contains(start))
+  .flatMap(({ text }) => text.replace(wording.balance, "").split(/(?<=[.!?;]) |\|/))
+  .some((said) => wording.opensEach.test(said) && wording.price.test(said));
 
 /** The program tells where a script of the page has led, and keeps the page. */
 export function noteAddress({ address }) {

@@ -267,6 +267,7 @@ export async function confirmTruePrint(source) {
 
   const [whole] = [printForm().form, document].flatMap((part) => ownOnes(choicesNamed(wording.allPages, part)));
   if (whole) turn(whole);
+  choosePdf(document);
   choices().forEach((choice) => turn(choice));
   const { isAgreed, pages, known } = await saveStepByStep(choices().some(isOn));
   // Else the question comes once "Save" was pressed.

@@ -39,8 +39,11 @@ function hasPrice(control) {
   const isOther = (other) => !other.contains(control) && !control.contains(other) && !wording.declines.test(nameOf(other));
   const own = around(control, 150, (part) => !all(PRESSED, part).some(isOther));
   const line = control.closest("li, tr, p, div") ?? control;
-  const said = saidBeside(control, own.contains(line) ? own : line).filter((text) => !isProse(text)).join(" ");
-  return wording.price.test(said.length < 150 ? `${control.title} ${said}` : control.title);
+  const texts = saidBeside(control, own.contains(line) ? own : line);
+  // A sentence can end with it, as in "Sent within two days (Rs 150)".
+  const [before, after] = texts.slice(-2);
+  const said = [...texts.filter((text) => !isProse(text)), before.slice(-25), after.slice(0, 25)].join(" ");
+  return wording.price.test(said.length < 200 ? `${control.title} ${said}` : control.title);
 }
 
 /** The line in which a control stands, or else the one above it. */
@@ -59,10 +62,11 @@ function readColumns(open) {
   const row = open.closest("tr");
   const heads = row?.closest("table")?.rows[0].cells ?? [];
   const cells = [...(row?.cells ?? [])].map((cell, place) => ({ cell, text: textOf(cell), head: heads[place] }));
-  const isForPrices = ({ head }) => Boolean(head) && wording.charges.test(textOf(head));
+  const isForPrices = ({ head }) => Boolean(head) && wording.charges.test(textOf(head) || head.querySelector("img")?.alt);
   // Such as "Compensation"
   const isForOthers = (each) => each.head?.matches("th") && /\p{L}/u.test(textOf(each.head)) && !isForPrices(each);
   return {
+    heads: [...heads].filter((head) => head.matches("th")).map(textOf),
     isCharged: cells.some((each) => isForPrices(each) && wording.paid.test(each.text)),
     otherSums: cells.filter((each) => isForOthers(each) && wording.sum.test(each.text)).map(({ cell }) => cell),
   };
@@ -70,22 +74,25 @@ function readColumns(open) {
 
 /** The signs that stand for a price, as where a page says "* Chargeable" or "Those marked # cost 1 unit". */
 const signsOfPrices = untilChanged(() => pageLines().filter(({ text }) => text.length < 100)
-  .flatMap(({ text }) => wording.legend.exec(text)?.groups ?? [])
+  .flatMap(({ text }) => text.split(/[,;] /)).flatMap((text) => wording.legend.exec(text)?.groups ?? [])
   .filter(({ meaning }) => wording.price.test(meaning)).map(({ sign }) => sign));
 
 /** Whether the row of a result names its price, unlike a sum that a court has awarded, and not in another control. */
 export function isSold({ open, row }) {
-  const { isCharged, otherSums } = readColumns(open);
+  const { heads, isCharged, otherSums } = readColumns(open);
   if (isCharged) return true;
   const isOwn = ({ start }) => !isInOther(start, open) && !otherSums.some((cell) => cell.contains(start));
   const lines = linesIn(row).filter(isOwn).map(({ text }) => text);
-  if (lines.some((text) => signsOfPrices().some((sign) => text.includes(sign)))) return true;
+  // The head of the column can have it, as "Case*" does.
+  const hasSign = (text) => signsOfPrices().some((sign) => text.split(/\s+|(?<=\p{L})(?=[^\p{L}\s])/u).includes(sign));
+  if ([...heads, ...lines].some(hasSign)) return true;
   const said = lines.flatMap((text) => [text, text.replace(textOf(open), "")]);
   if (said.some((text) => wording.sold.test(text))) return true;
   // A picture can tell it, too.
   const shownAs = all("[alt], [title]", row[0].parentElement)
     .filter((each) => row.some((node) => node.contains(each)) && !isInOther(each, open))
     .flatMap((each) => [each.alt, each.title].filter(Boolean));
+  if (shownAs.some((text) => wording.charged.test(text))) return true;
   return [...said, ...shownAs].flatMap((text) => text.split(/ [–—|·-] |[,;] /))
     .some((part) => wording.asksMoney.test(withoutCitations(part)));
 }

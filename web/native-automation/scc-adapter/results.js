@@ -18,11 +18,6 @@ export const linesBesideRows = untilChanged(() => pageLines().filter(({ start })
 export const saysHowMany = () => tellsOfMoreThan(0, linesBesideRows());
 export const saysNoResults = () => tellsOfNone(linesBesideRows());
 
-/** Whether the site says that it takes something to open any judgement. */
-export const sellsAll = () => linesBesideRows().filter(({ text }) => text.length < 200)
-  .flatMap(({ text }) => text.replace(wording.balance, "").split(/(?<=[.!?;]) /))
-  .some((sentence) => wording.opensEach.test(sentence) && wording.charged.test(sentence));
-
 /** Acts and articles can be listed without parties, citation or date, also beside judgements that the site suggests. */
 const listsNoJudgement = () => tellsOfSome(linesBesideRows()) &&
   all("a").some((link) => link.pathname === paths.document && !link.closest(MARGIN) && !isInEntry(link)) &&

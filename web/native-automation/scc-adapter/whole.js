@@ -21,7 +21,8 @@ function isAtEnd(control) {
 
 /** Unfolds the rest of the judgement on screen, or goes to the end of what has come of it. */
 function readOn() {
-  all(PRESSED, readingPane()).filter((control) => wording.fullText.test(nameOf(control)) && !loads(control))
+  const leadsOn = (control) => [wording.fullText, wording.rest].some((name) => name.test(nameOf(control)));
+  all(PRESSED, readingPane()).filter((control) => leadsOn(control) && !loads(control))
     .find((control) => isFree(control) && isAtEnd(control))?.click();
   for (let box = linesOf(readingPane()).at(-1)?.block; box; box = box.parentElement) {
     box.scrollTop = box.scrollHeight;

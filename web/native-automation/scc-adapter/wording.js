@@ -24,7 +24,7 @@ const sum = "(?!0+([.,]0+)?(?![.,]?\\d))\\d[\\d,.]*";
 const money = `((₹|\\b(rs|inr)\\b\\.?|[$€£]) ?${sum}(/-)?|\\b${sum} ?(inr|rupees)\\b)`;
 const counted = "(credits?|units?|points?)";
 const left = "(left|remaining|available|in hand)";
-const units = `\\b(${sum} ${counted}|(one|two|three|four|five|six|ten) credits?)\\b`;
+const units = `\\b(${sum} ${counted}|(one|two|three|four|five|six|ten) credits?|${counted} (required|needed)\\W{1,3}${sum})\\b`;
 const extra = "((extra|additional|separate) charges?( appl(y|ies))?|charges? (extra|appl(y|ies))|" +
   "chargeable(?! (to|under|with|in|on|for|as|income|gains?)\\b))";
 
@@ -36,10 +36,12 @@ const charged = any(
   new RegExp(units),
   new RegExp(`\\b${extra}\\b`),
   // Not "dismissed with costs Rs 5,000"
-  new RegExp(`\\b((?<!with )costs|priced at|charged at|(read|opened|viewed|downloaded|available) (for|at))( only)? ${money}`),
+  new RegExp(`\\b((?<!with )costs|priced at|charged at|deducts|(read|opened|viewed|downloaded) (for|at))( only)? ${money}`),
+  new RegExp(`${money} (is|are|will be) (charged|debited|deducted)\\b`),
   /\byour? (\w+ )?(is|are|will be) (charged|debited|billed)\b/,
-  /\b(uses|takes) (up )?one of (them|your)\b/,
-  /\b(taken|deducted|debited|billed|charged)\b.{0,20}\b(from|to) (your|the client)\b|\bbilled to:/);
+  /\b(uses|takes) (up )?one of (them|your)\b|\bthis (print|download|copy|document|judge?ment) (uses|takes|costs)\b/,
+  /\b(taken|deducted|debited|billed|charged)\b.{0,20}\b(from|to) (your|the client)\b|\bbilled to:/,
+  /\b(charged? to|recovered from) (the |this |a )?client\b|\bon your (monthly |next )?(statement|invoice|bill)\b/);
 
 export const wording = {
   // Signing in
@@ -63,6 +65,10 @@ export const wording = {
   newPassword: words("new", "choose", "create", "confirm", "repeat", "re-?(type|enter)"),
   registers: words("register", "registration", "sign ?up", "join", "become", "subscribe", "create", "get started"),
   staySignedIn: /(keep|stay|remain).*(signed|logged) ?in|remember me/i,
+  // What else is ticked beside a login: it ends the sessions of others, or asks for news.
+  unasked: any(
+    /\b(sign|log|end|close|disconnect)\w*\b.{0,20}\b(other|others|all|previous)\b/,
+    /\b(send|receive|e-?mail)\b.*\b(news|offers|updates|alerts)\b|\bnewsletter\b/),
   signingIn: /\b(sign|log)(ging|ing)? ?(in|on)\b/i,
   // What pages say to everybody who signs in, and questions that lead to help
   advice: any(
@@ -222,12 +228,17 @@ export const wording = {
   // What leads to the judgement itself, where a title leads to its headnote
   fullText: new RegExp("^\\W*((click|go|jump|continue|switch|view|read|open|show|display|see|get|load|expand|here|for|to|" +
     "the|headnotes?|judge?ment)\\b\\W*)*(full|complete|whole) (text|report|judge?ment)\\W*$", "i"),
+  // "Read more" leads to the site's news more often.
+  rest: /^\W*(continue( reading)?|(show|load|view) (more|all( paragraphs)?|the rest)|read on)\W*$/i,
   // Beside "Headnotes"
   textTab: /^(the |view |read )?(judge?ment|text)( ?(\/|and|&) ?order)?( text)?$/i,
   // "Order" and "Report" can ask for a copy, or complain. "Select" is what usual tables of old sites say.
-  opens: new RegExp("^select$|^(?=.)(?!order|report)((click )?(here )?to )?" +
+  selects: /^(select|details|click here)$/i,
+  opens: new RegExp("^(?=.)(?!order|report)((click )?(here )?to )?" +
     "((view|read|open|show|see)( (it|this))?( (here|below|now))?\\b ?)?" +
     `(${theText}( (of|in|for) ${theText})*)?( ?(opens )?(in )?(an? )?(new|separate|another) (window|tab))?$`, "i"),
+  // The head of a column with other things of a case, each perhaps with "View"
+  otherThings: /\b(cop(y|ies)|notes?|headnotes?|pages?|pdf|print|download)\b/i,
   // With the name of the case behind it
   opensNamed: /^((click )?(here )?to )?(view|read|open|show|see|(full|complete|whole) (text|judge?ment|report)) /i,
   within: /(within|in|among|inside|these|search) (the |these |your |all )?results/i,
@@ -453,16 +464,19 @@ export const wording = {
   paid: new RegExp(`^\\W*(${money}|${sum}(/-)?( \\p{L}{1,7})?|yes|paid|extra)\\W*$`, "iu"),
   // A cell or badge
   sold: /^\W*(paid|premium)\W*$/i,
-  legend: /^(.*\bmarked (with )?(an? )?)?["'(]?(?<sign>[*†‡#§★☆]{1,3})["')]?\W+(?<meaning>.+)$/iu,
-  // In a sentence about all judgements, not their copies
-  opensEach: new RegExp("^(?!.*\\b(pdfs?|downloads?|prints?|printing|cop(y|ies)|e-?mail|sms|alerts?)\\b).*" +
-    `\\b(each|every|any|per|opening|viewing|reading|(open|view|read)(ing|ed)?)( \\w+)? ${theText}`, "i"),
+  legend: /^(.*\b[Mm]arked (with )?(an? )?)?["'(]?(?<sign>[*†‡#§★☆]{1,3}|\p{Lu}{2,6}(?= ?=))["')]?\W+(?<meaning>.+)$/u,
+  // What a site says of all judgements, and not of their copies, beside a price
+  opensEach: new RegExp("^(?!.*\\b(pdfs?|downloads?|prints?|printing|cop(y|ies)|e-?mail|sms|alerts?|books?|" +
+    "non.?(subscribers?|members?))\\b).*(\\b(judge?ments|cases|documents)\\b.*\\beach\\b|" +
+    `\\b(each|every|any|per|opening|viewing|reading|(open|view|read)(ing|ed)?)( \\w+){0,3} ${theText}\\b|` +
+    `[=/] ?(1 )?(view|${theText})\\b|\\bper view\\b|\\b${theText} (view|access)\\b|` +
+    "\\b(not in|outside|beyond) (your|the) (plan|subscription)\\b)", "i"),
   sum: new RegExp(`^\\W*${money}\\W*$`, "i"),
   // What is left to the person isn't taken.
   balance: new RegExp(`\\b(you have|balance|${counted} ${left})\\W*((rs|inr)\\W*)?${sum}( ${counted})?|` +
-    `\\b(${sum}|one|two|three|four|five|six|ten) ${counted} ${left}\\b`, "gi"),
+    `\\b(${sum}|one|two|three|four|five|six|ten) ${counted} ${left}\\b(?!\\W{1,3}\\d)`, "gi"),
   here: /\b(this|my) (computer|device)\b/i,
-  extras: /\be-?mail|\bsend\b|\bpost\b/i,
+  extras: /\be-?mail|\bsend\b|\bpost\b|\b(add|keep|save)\b.*\b(folder|matter|library)\b/i,
   preparing: /^(preparing|creating|generating)\b.{0,30}\b(pdf|file|document|copy)\b/i,
   // In what such a tool opens. Elsewhere it can mean a folder.
   saveThere: /^(save|export)( (the |this )?(file|copy|document|judge?ment))?$|\.pdf$/i,
