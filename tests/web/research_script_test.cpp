@@ -516,7 +516,9 @@ TEST_F(ResearchScript, SaysThatJudgementsCostSomething) {
   for (const auto& [said, failure] : std::initializer_list<std::pair<std::string, std::string>>{
            {"Each judgment opened costs 1 unit.", kSold},
            {"You have 38 units left. Opening a judgment uses one of them.", kSold},
-           {"Certified copies are charged at Rs 150 for each judgment.", ""}}) {
+           {"Tariff: Judgment view - Rs 30 | PDF - Rs 50 | Search - free", kSold},
+           {"Certified copies are charged at Rs 150 for each judgment.", ""},
+           {"Subscribers read all judgments free. Non-subscribers pay Rs 50 per judgment.", ""}}) {
     open(kResults);
     inSite("document.querySelector('h1').insertAdjacentHTML('afterend', '<p>" + said + "')");
     EXPECT_EQ(ask("SCC_EXTRACT_RESULTS", {{"query", "stolen"}}).value("failure", ""), failure) << said;
@@ -592,6 +594,44 @@ TEST_F(ResearchScript, ReadsAJudgementInAFrameOfItsPage) {
   open(kResults);
   const auto answer = ask("SCC_EXTRACT_RESULTS", {{"query", "breach"}, {"topDocuments", 1}});
   EXPECT_EQ(answer["resultConsolidation"]["matches"][0]["matchingParagraphs"].size(), 1U) << answer;
+}
+
+TEST_F(ResearchScript, ReadsAJudgementToItsLastPage) {
+  const TemporaryFolder folder;
+  site.pages[kResults] = folder.path() / "list";
+  site.pages["/Members/NoteView.aspx"] = folder.path() / "page";
+  std::ofstream(folder.path() / "list")
+      << "<p>1 judgment found<ul><li><a href='NoteView.aspx?ref=VD-1'>Asha v. State"
+         "</a><p>(2019) 4 SCC 501<p>3 March 2019</ul>";
+  // The server writes the number of the page into it.
+  std::ofstream(folder.path() / "page") << "<h1>Asha v. State</h1><p>(2019) 4 SCC 501<h2>Judgment</h2><p>The "
+                                           "breach on page @page@ is proved beyond "
+                                           "doubt.<p><a href='NoteView.aspx?ref=VD-1&page=2'>2</a> <a "
+                                           "href='NoteView.aspx?ref=VD-2'>Next judgment</a>";
+  open(kResults);
+  const auto answer = ask("SCC_EXTRACT_RESULTS", {{"query", "breach"}});
+  EXPECT_EQ(answer["resultConsolidation"]["matches"][0]["matchingParagraphs"].size(), 2U) << answer;
+}
+
+TEST_F(ResearchScript, LeavesOutWhatStandsAroundAJudgement) {
+  const TemporaryFolder folder;
+  site.pages["/Members/NoteView.aspx"] = folder.path() / "page";
+  const std::string other =
+      "<p><a href='NoteView.aspx?ref=VD-2'>Banu v. Union</a>, (2018) 7 SCC 9<p>The appeal against "
+      "the decree is dismissed.";
+  for (const auto& around :
+       {"<h3>Cases citing this judgment</h3>" + other, "<div><h4>Next judgment</h4>" + other + "</div>",
+        std::string("<h3>Comments (1)</h3><p>An appeal would have been the proper remedy."),
+        "<td><h3>Recent judgments</h3>" + other}) {
+    std::ofstream(folder.path() / "page") << "<table><tr><td><h1>Asha v. State</h1><p>(2019) 4 SCC "
+                                             "501<h2>Judgment</h2><p>The suit was decreed.<p>The "
+                                             "appeal must therefore succeed."
+                                          << around;
+    open("/Members/NoteView.aspx");
+    EXPECT_EQ(ask("SCC_READ_CITATION_RESULT")["text"],
+              "The suit was decreed.\n\nThe appeal must therefore succeed.")
+        << around;
+  }
 }
 
 TEST_F(ResearchScript, ReadsTheJudgementBehindItsTab) {
@@ -1140,7 +1180,11 @@ TEST_F(ResearchScript, PressesOnlyWhatSavesInAPrintView) {
            {kAsks + kAnswers, "Save,Yes"},
            {kAsks + "A TruePrint uses 1 credit." + kAnswers, "Save"},
            {"<button>Save</button> <button>Print</button> <a href='#'>Request TruePrint</a>", "Save"},
+           {"<label><input type=checkbox checked>Also add it to the shared "
+            "folder</label><button>Save</button>",
+            "Save"},
            {"<p>Saving is chargeable.</p><button>Save</button>", ""},
+           {"<p>Points required: 5, points available: 240</p><button>Save</button>", ""},
            {"<table><tr><td>2 credits<td><button>Save as PDF</button><tr><td>For all<td><button>Save to "
             "matter</button></table>",
             ""}}) {
@@ -1148,11 +1192,13 @@ TEST_F(ResearchScript, PressesOnlyWhatSavesInAPrintView) {
     site.pages["/Members/Print.aspx"] = folder.path() / "page";
     std::ofstream(folder.path() / "page")
         << "<p>(2019) 4 SCC 501<p>All pages (12)</p>" << tools
-        << "<script>pressed = []; onclick = ({target}) => pressed.push(target.textContent)</script>";
+        << "<script>pressed = []; onclick = ({target}) => { if "
+           "(target.matches('a, button')) pressed.push(target.textContent); }</script>";
     open("/Members/Print.aspx");
     inScript("const now = performance.now.bind(performance); performance.now = () => now() * 3");
     const auto answer = ask("SCC_CONFIRM_TRUEPRINT", {{"expectedCitation", "(2019) 4 SCC 501"}});
-    EXPECT_EQ(inSite("return pressed.filter((name) => !/^\\s|\\n/.test(name)).join()"), pressed) << tools;
+    EXPECT_EQ(inSite("return pressed.join()"), pressed) << tools;
+    EXPECT_EQ(inSite("return String(document.querySelectorAll(':checked').length)"), "0") << tools;
     if (pressed.empty()) {
       EXPECT_EQ(answer["failure"],
                 "SCC takes a payment or credits for this PDF, so it wasn't saved. See the page below.");
