@@ -26,7 +26,8 @@ export function namesCase(control) {
 function isForOther(control) {
   const cell = control.closest("td");
   const head = cell?.closest("table").rows[0].cells[cell.cellIndex];
-  return Boolean(head) && head !== cell && [wording.otherThings, wording.price].some((pattern) => pattern.test(textOf(head)));
+  return Boolean(head) && head !== cell &&
+    [wording.otherThings, wording.price].some((pattern) => pattern.test(textOf(head)));
 }
 
 /** Whether a control says that it opens a case, as "View", "Full text", "Read A v. B" or a citation does. */
@@ -34,8 +35,9 @@ export function saysOpen(control) {
   if (isForOther(control)) return false;
   const name = [nameOf(control), control.title].find((each) => /\p{L}/u.test(each)) ?? "";
   const said = tidy(withoutCitations(name).replace(/[^\p{L}]+/gu, " "));
-  return said ? wording.opens.test(said) || wording.selects.test(said) || (wording.parties.test(name) && wording.opensNamed.test(said))
-    : citationsIn(name).length > 0;
+  if (!said) return citationsIn(name).length > 0;
+  return [wording.opens, wording.selects].some((pattern) => pattern.test(said)) ||
+    (wording.parties.test(name) && wording.opensNamed.test(said));
 }
 
 /** How a text names a case, up to its second party, which can be cut off. */

@@ -1,5 +1,5 @@
-// Whether a press takes something from the person, as far as the page says: in a control, beside it or near it, and in the
-// row or the column of a result.
+// Whether a press takes something from the person, as far as the page says: in a control, beside it or near it, and in
+// the row or the column of a result.
 
 import { wording } from "./wording.js";
 import { untilChanged } from "./waiting.js";
@@ -36,7 +36,8 @@ function around(control, most, isMeant = () => true) {
 
 /** Whether a price stands beside a control. Each can have an element of its own, as in "PDF" | "₹ 50". */
 function hasPrice(control) {
-  const isOther = (other) => !other.contains(control) && !control.contains(other) && !wording.declines.test(nameOf(other));
+  const isOther = (other) =>
+    !other.contains(control) && !control.contains(other) && !wording.declines.test(nameOf(other));
   const own = around(control, 150, (part) => !all(PRESSED, part).some(isOther));
   const line = control.closest("li, tr, p, div") ?? control;
   const texts = saidBeside(control, own.contains(line) ? own : line);

@@ -55,7 +55,8 @@ export async function login({ credentials: { username, password }, pressed = [] 
   }
   fill(passwordInput, password);
   choicesNamed(wording.staySignedIn).filter(shown).slice(0, 1).forEach((choice) => turn(choice));
-  choicesNamed(wording.unasked).filter((choice) => choice.matches("[type=checkbox]")).forEach((choice) => turn(choice, false));
+  choicesNamed(wording.unasked).filter((choice) => choice.matches("[type=checkbox]"))
+    .forEach((choice) => turn(choice, false));
 
   const button = await awaitButton(passwordInput, wording.sendLogin);
   const before = signInState();

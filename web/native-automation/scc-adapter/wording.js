@@ -24,7 +24,8 @@ const sum = "(?!0+([.,]0+)?(?![.,]?\\d))\\d[\\d,.]*";
 const money = `((₹|\\b(rs|inr)\\b\\.?|[$€£]) ?${sum}(/-)?|\\b${sum} ?(inr|rupees)\\b)`;
 const counted = "(credits?|units?|points?)";
 const left = "(left|remaining|available|in hand)";
-const units = `\\b(${sum} ${counted}|(one|two|three|four|five|six|ten) credits?|${counted} (required|needed)\\W{1,3}${sum})\\b`;
+const units = `\\b(${sum} ${counted}|(one|two|three|four|five|six|ten) credits?|` +
+  `${counted} (required|needed)\\W{1,3}${sum})\\b`;
 const extra = "((extra|additional|separate) charges?( appl(y|ies))?|charges? (extra|appl(y|ies))|" +
   "chargeable(?! (to|under|with|in|on|for|as|income|gains?)\\b))";
 
@@ -36,7 +37,8 @@ const charged = any(
   new RegExp(units),
   new RegExp(`\\b${extra}\\b`),
   // Not "dismissed with costs Rs 5,000"
-  new RegExp(`\\b((?<!with )costs|priced at|charged at|deducts|(read|opened|viewed|downloaded) (for|at))( only)? ${money}`),
+  new RegExp("\\b((?<!with )costs|priced at|charged at|deducts|(read|opened|viewed|downloaded) (for|at))( only)? " +
+    money),
   new RegExp(`${money} (is|are|will be) (charged|debited|deducted)\\b`),
   /\byour? (\w+ )?(is|are|will be) (charged|debited|billed)\b/,
   /\b(uses|takes) (up )?one of (them|your)\b|\bthis (print|download|copy|document|judge?ment) (uses|takes|costs)\b/,
@@ -67,7 +69,7 @@ export const wording = {
   staySignedIn: /(keep|stay|remain).*(signed|logged) ?in|remember me/i,
   // What else is ticked beside a login: it ends the sessions of others, or asks for news.
   unasked: any(
-    /\b(sign|log|end|close|disconnect)\w*\b.{0,20}\b(other|others|all|previous)\b/,
+    /\b((sign|log) ?(out|off)|end|close|disconnect)\b.{0,20}\b(others?|all|previous)\b/,
     /\b(send|receive|e-?mail)\b.*\b(news|offers|updates|alerts)\b|\bnewsletter\b/),
   signingIn: /\b(sign|log)(ging|ing)? ?(in|on)\b/i,
   // What pages say to everybody who signs in, and questions that lead to help
@@ -464,7 +466,8 @@ export const wording = {
   paid: new RegExp(`^\\W*(${money}|${sum}(/-)?( \\p{L}{1,7})?|yes|paid|extra)\\W*$`, "iu"),
   // A cell or badge
   sold: /^\W*(paid|premium)\W*$/i,
-  legend: /^(.*\b[Mm]arked (with )?(an? )?)?["'(]?(?<sign>[*†‡#§★☆]{1,3}|\p{Lu}{2,6}(?= ?=))["')]?\W+(?<meaning>.+)$/u,
+  legend: new RegExp("^(.*\\b[Mm]arked (with )?(an? )?)?[\"'(]?(?<sign>[*†‡#§★☆]{1,3}|\\p{Lu}{2,6}(?= ?=))[\"')]?" +
+    "\\W+(?<meaning>.+)$", "u"),
   // What a site says of all judgements, and not of their copies, beside a price
   opensEach: new RegExp("^(?!.*\\b(pdfs?|downloads?|prints?|printing|cop(y|ies)|e-?mail|sms|alerts?|books?|" +
     "non.?(subscribers?|members?))\\b).*(\\b(judge?ments|cases|documents)\\b.*\\beach\\b|" +
