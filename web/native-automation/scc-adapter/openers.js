@@ -25,7 +25,7 @@ export function namesCase(control) {
 /** Whether the column of a control is for something else than the case, such as its "Certified copy (Rs 250)". */
 function isForOther(control) {
   const cell = control.closest("td");
-  const head = cell?.closest("table").rows[0].cells[cell.cellIndex];
+  const head = cell?.closest("table")?.rows[0]?.cells[cell.cellIndex];
   return Boolean(head) && head !== cell &&
     [wording.otherThings, wording.price].some((pattern) => pattern.test(textOf(head)));
 }

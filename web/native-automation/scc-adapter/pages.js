@@ -3,17 +3,19 @@
 import { wording } from "./wording.js";
 import { nameOf } from "./controls.js";
 import { readDocument } from "./document.js";
+import { isFree } from "./prices.js";
 
 /** What an address asks for beyond another one of the same page, if it asks for all that, too. */
 function askedBeyond(address, first) {
   const [more, known] = [address, first].map((each) => [...each.searchParams].map((pair) => pair.join("=")));
-  const isSame = address.origin === first.origin && address.pathname === first.pathname;
+  const isSame = address.origin === first.origin && address.pathname === first.pathname && known.length > 0;
   return isSame && known.every((pair) => more.includes(pair)) ? more.filter((pair) => !known.includes(pair)) : [];
 }
 
 /** The links of a page to the same judgement, each with what its address asks for beyond the first one. */
 const linksOn = (body, first) => [...body.querySelectorAll("a[href]")].filter((link) => URL.canParse(link.href))
-  .map((link) => ({ link, asked: askedBeyond(new URL(link.href), first) })).filter(({ asked }) => asked.length === 1);
+  .map((link) => ({ link, asked: askedBeyond(new URL(link.href), first) }))
+  .filter(({ link, asked }) => asked.length === 1 && isFree(link));
 
 /** The address of a page: the first asks for none, the next for the second, such as "page=2". */
 const pageAfter = (body, first, count) => linksOn(body, first)

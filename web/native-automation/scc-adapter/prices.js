@@ -61,7 +61,7 @@ export function isFree(control) {
 /** What the columns of a table say of a row: whether it costs something, and which cells have other sums. */
 function readColumns(open) {
   const row = open.closest("tr");
-  const heads = row?.closest("table")?.rows[0].cells ?? [];
+  const heads = row?.closest("table")?.rows[0]?.cells ?? [];
   const cells = [...(row?.cells ?? [])].map((cell, place) => ({ cell, text: textOf(cell), head: heads[place] }));
   const isForPrices = ({ head }) => Boolean(head) && wording.charges.test(textOf(head) || head.querySelector("img")?.alt);
   // Such as "Compensation"
