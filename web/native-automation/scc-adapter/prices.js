@@ -26,7 +26,7 @@ function saidBeside(control, part) {
 }
 
 /** As much of the page around a control as is short, and has nothing else in it. */
-function around(control, most, isMeant = () => true) {
+function shortPart(control, most, isMeant = () => true) {
   let part = control;
   while (part.parentElement && textOf(part.parentElement).length < most && isMeant(part.parentElement)) {
     part = part.parentElement;
@@ -38,7 +38,7 @@ function around(control, most, isMeant = () => true) {
 function hasPrice(control) {
   const isOther = (other) =>
     !other.contains(control) && !control.contains(other) && !wording.declines.test(nameOf(other));
-  const own = around(control, 150, (part) => !all(PRESSED, part).some(isOther));
+  const own = shortPart(control, 150, (part) => !all(PRESSED, part).some(isOther));
   const line = control.closest("li, tr, p, div") ?? control;
   const texts = saidBeside(control, own.contains(line) ? own : line);
   // A sentence can end with it, as in "Sent within two days (Rs 150)".
@@ -54,7 +54,7 @@ export const lineAbove = (control) =>
 /** Whether a press takes nothing from the person, as far as the page says beside a control, or in a sentence near it. */
 export function isFree(control) {
   const above = lineAbove(control).replace(wording.balance, "");
-  const said = [...saidBeside(control, around(control, 400)), ...(isProse(above) ? [above] : [])];
+  const said = [...saidBeside(control, shortPart(control, 400)), ...(isProse(above) ? [above] : [])];
   return !hasPrice(control) && !said.some((text) => wording.charged.test(text));
 }
 
