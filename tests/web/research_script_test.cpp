@@ -1307,8 +1307,9 @@ TEST_F(ResearchScript, ListsCasesWhoseNamesStandBesideWhatOpensThem) {
   site.pages[kResults] = page;
   std::ofstream(page)
       << "<main><p>2 judgments found</p><table>"
-         "<tr><td>Asha v. State<td>(2019) 4 SCC 1<td>3 March 2019<td><button>View</button>"
-         "<tr><td>Banu v. State<td>(2019) 4 SCC 2<td>3 March 2019<td><input type=submit value=View></table>"
+         "<tr><td>Asha v. State<td>(2019) 4 SCC 1<td>3 March 2019<td><button>View</button> 12 pages"
+         "<tr><td>Banu v. State<td>(2019) 4 SCC 2<td>3 March 2019<td><input type=submit value=View> 9 "
+         "pages</table>"
          "<h3>Latest judgments</h3><p><a href='NoteView.aspx?ref=VD-9'>X v. Y</a>, (2018) 7 SCC 9";
   open(kResults);
   EXPECT_EQ(listed(), (std::vector<std::string>{"2019 4 scc 1", "2019 4 scc 2"}));

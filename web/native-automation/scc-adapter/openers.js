@@ -26,7 +26,9 @@ export function namesCase(control) {
 function isForOther(control) {
   const cell = control.closest("td");
   const head = cell?.closest("table")?.rows[0]?.cells[cell.cellIndex];
-  return Boolean(head) && head !== cell &&
+  // Without heads, the first row is a case like the others.
+  const isHead = Boolean(head) && (head.matches("th") || !head.textContent.includes(nameOf(control)));
+  return isHead && head !== cell &&
     [wording.otherThings, wording.price].some((pattern) => pattern.test(textOf(head)));
 }
 

@@ -14,17 +14,17 @@ function askedBeyond(address, first) {
 
 /** The links of a page to the same judgement, each with what its address asks for beyond the first one. */
 const linksOn = (body, first) => [...body.querySelectorAll("a[href]")].filter((link) => URL.canParse(link.href))
-  .map((link) => ({ link, asked: askedBeyond(new URL(link.href), first) }))
-  .filter(({ link, asked }) => asked.length === 1 && isFree(link));
+  .map((link) => ({ link, asked: askedBeyond(new URL(link.href), first) })).filter(({ asked }) => asked.length === 1);
 
 /** The address of a page: the first asks for none, the next for the second, such as "page=2". */
 const pageAfter = (body, first, count) => linksOn(body, first)
-  .find(({ asked: [pair] }) => pair.split("=")[1] === String(count + 1))?.link.href;
+  .find(({ link, asked: [pair] }) => pair.split("=")[1] === String(count + 1) && isFree(link))?.link.href;
 
 /** The whole of a judgement whose first page was read. `fetch` gives the body of another one, or nothing. */
 export async function readPages(body, address, fetch) {
   const first = new URL(address);
-  const whole = linksOn(body, first).find(({ link }) => wording.fullText.test(nameOf(link)))?.link.href;
+  const isWhole = ({ link }) => wording.fullText.test(nameOf(link)) && isFree(link);
+  const whole = linksOn(body, first).find(isWhole)?.link.href;
   let page = (whole && await fetch(whole)) || body;
   const read = readDocument(page);
   const known = new Set(read.paragraphs.map(({ text }) => text));
