@@ -1,12 +1,17 @@
 // The texts of a document, one for each paragraph, as far as its layout tells.
 
 import { wording } from "./wording.js";
-import { BLOCKS, isProse, linesOf, sentenceWords, tidy } from "./text.js";
-import { openerOf, panelsIn, QUOTATIONS, rankOf } from "./sections.js";
+import { BLOCKS, HEADINGS, isProse, linesOf, sentenceWords, tidy } from "./text.js";
+import { citationsIn, datesIn } from "./citations.js";
+import { cellOf } from "./doubt.js";
+import { isSentence, openerOf, panelsIn, QUOTATIONS, rankOf } from "./sections.js";
 import { hiddenWithin, hides } from "./styles.js";
 import { foldsIn } from "./folds.js";
 
 const FRAMEWORK = "nav, footer, [role=navigation], [role=contentinfo], [role=banner], body > header";
+/** A judgement can have a header of its own, with the name of its case for a heading. */
+const isFramework = (part) => Boolean(part) && !(part.matches("header") &&
+  [...part.querySelectorAll(HEADINGS)].some((heading) => wording.parties.test(tidy(heading.textContent))));
 
 /** Tells what belongs to a document's text: folded parts and tabs do, what is hidden in a line does not. */
 function textFilter(root, panels) {
@@ -20,7 +25,7 @@ function textFilter(root, panels) {
     if (signs.has(element) || style?.textDecorationLine?.includes("line-through")) return false;
     if (folded.has(element)) return true;
     // The arrows from one hit to the next
-    if (element.matches("a[href^='#']") && !/[\p{L}\p{N}*†‡]/u.test(element.textContent)) return false;
+    if (element.matches("a[href*='#']") && !/[\p{L}\p{N}*†‡]/u.test(element.textContent)) return false;
     if (!element.matches(BLOCKS)) return !isHidden(element);
     const isGone = element.hidden || style?.display === "none" || style?.visibility === "hidden";
     const isTab = () => panels.some(({ part, section }) => part === element && section);
@@ -35,13 +40,41 @@ function isBroken(text, next) {
   return /[([][^)\]]*$|,$|\b\p{Ll}{1,3}\.?$/u.test(text) || [text.split(" ").at(-1), next.split(" ")[0]].some(isVersus);
 }
 
-/** Whether an element in a line only tells that a page of the printed volume begins, as no reference to one does. */
-const isPageMark = (element, before) => !element.matches(BLOCKS) && wording.pageMark.test(element.textContent) &&
-  !element.closest("a[href]") && !/\b(at|on|from|see|vide)\W*$/i.test(before);
+const PAGE = /^\W*(p\. ?)?(\d{2,5})\W*$/;
+
+/** The elements that only bear a number, which goes on from one to the next: those of the printed pages. */
+function pageNumbersIn(root) {
+  const found = [...root.querySelectorAll("a:not([href^='#']), b, em, font, i, small, span, strong, sup")]
+    .map((element) => ({ element, number: Number(PAGE.exec(element.textContent)?.[2]) }))
+    .filter(({ number }) => number);
+  const isNext = (one, other) => one?.number + 1 === other?.number;
+  return new Set(found.filter((each, place) => isNext(found[place - 1], each) || isNext(each, found[place + 1]))
+    .map(({ element }) => element));
+}
+
+/** Tells whether an element in a line only says that a printed page begins, as no reference to one does. */
+function pageMarkFilter(root) {
+  const numbers = pageNumbersIn(root);
+  const isReference = (before) => /\b(at|on|from|see|vide)\W*$/i.test(before);
+  return (element, before) => !element.matches(BLOCKS) && !isReference(before) &&
+    ((wording.pageMark.test(element.textContent) && !element.closest("a[href]")) ||
+      (numbers.has(element) && /\p{L}/u.test(before)));
+}
+
+const [, judgment] = wording.sections.find(([section]) => section === "judgment");
+const REPEATED = [judgment, wording.signature, wording.versus, wording.role];
+
+/** What stands at the head or foot of each page of a converted file, as "Downloaded on …" does. */
+function runningLines(lines) {
+  const lettersIn = ({ text }) => text.toLowerCase().replace(/\P{L}/gu, "");
+  const canBe = (line) => lettersIn(line).length > 8 && !isSentence(line.text) && !cellOf(line.block) &&
+    !line.block.closest(HEADINGS) && !REPEATED.some((pattern) => pattern.test(line.text));
+  return new Set([...Map.groupBy(lines.filter(canBe), lettersIn).values()].filter(({ length }) => length > 2).flat());
+}
 
 /** Whether a sentence goes on below the mark of a page. */
 function isCut(last, { text, block }) {
-  const isApart = !last || [last, { block }].some(rankOf) ||
+  const isApart = !last || wording.versus.test(text) || [last, { block }].some(rankOf) ||
     Boolean(last.block.closest(QUOTATIONS)) !== Boolean(block.closest(QUOTATIONS));
   const isListed = /^[^\p{L}\p{N}]*(\d{1,3}|\p{L}|[ivx]+)[.)]/iu.test(text);
   // "Orchard v." and "Dr." are no ends, but "of it." is one.
@@ -78,6 +111,9 @@ function isNumbered({ text, block }, above) {
   return !block.closest("pre") || !above || above.text.length < 50 || /[.:;?!)”"'’\]]$/.test(above.text);
 }
 
+/** Whether a text is a citation or a day alone: side by side with others, it is a fact of its own. */
+const isFact = (text) => [...citationsIn(text), ...datesIn(text)].includes(text);
+
 // No typed line is as long.
 const LONG_LINE = 120;
 
@@ -99,12 +135,30 @@ function blockOfLines(lines) {
     (whole.some(isLong) && whole.length > told.length * 0.6 ? blockOfMost(whole, told) : null);
 }
 
+/**
+ * Tells whether a line ends a paragraph where only line breaks part them, as in converted files: the first word of the
+ * next line would have had room in it.
+ */
+function shortLineFilter(lines) {
+  const widths = new Map();
+  for (const [block, own] of Map.groupBy(lines.filter(({ text }) => isProse(text)), (line) => line.block)) {
+    const torn = own.filter(({ text, breaks }) => breaks === 1 && /^\p{Ll}/u.test(text));
+    const lengths = own.map(({ text }) => text.length).sort((one, other) => one - other);
+    const width = lengths[Math.floor(lengths.length * 0.9)];
+    if (!block.matches("pre") && torn.length > own.length / 10 && width < LONG_LINE) widths.set(block, width);
+  }
+  return (line, next) => line?.block === next.block &&
+    line.text.length + next.text.split(" ")[0].length < widths.get(line.block) * 0.9;
+}
+
 /** The texts of a document, each as long as its block goes on. */
 export function blocksOf(root) {
   const panels = panelsIn(root);
-  const lines = linesOf(root, textFilter(root, panels), root.childNodes, isPageMark);
+  const lines = linesOf(root, textFilter(root, panels), root.childNodes, pageMarkFilter(root));
   const parted = blockOfLines(lines);
   const isBetweenPages = pageFinder(lines);
+  const running = runningLines(lines);
+  const isShort = shortLineFilter(lines);
   const told = lines.filter(({ text }) => isProse(text));
   const torn = told.filter((line, place) => /^\p{Ll}/u.test(line.text) && isTorn(told[place - 1], line));
   const isConverted = torn.length > told.length / 5;
@@ -114,7 +168,7 @@ export function blocksOf(root) {
     const { block } = line;
     const text = tidy(line.text.replace(wording.pageInText, " "));
     const last = blocks.at(-1);
-    const tellsPage = !text || wording.pageMark.test(text) || isBetweenPages(index, last);
+    const tellsPage = !text || wording.pageMark.test(text) || running.has(line) || isBetweenPages(index, last);
     if (tellsPage && (line.breaks || last?.end !== block)) {
       mark = line;
       continue;
@@ -125,15 +179,17 @@ export function blocksOf(root) {
     const breaks = Math.max(line.breaks, mark?.breaks ?? 0);
     mark = null;
     // Some pages have no paragraphs, only line breaks.
-    const begins = breaks > 1 || (breaks && block === parted && !/^\p{Ll}/u.test(text) && !isCut(last, line)) ||
+    const isParted = block === parted || isShort(lines[index - 1], line);
+    const begins = breaks > 1 || (breaks && isParted && !/^\p{Ll}/u.test(text) && !isCut(last, line)) ||
       (breaks && isNumbered(line, lines[index - 1]));
     if (goesOn || (last?.end === block && !begins)) {
       last.text += ` ${text}`;
       last.end = block;
       const above = last.lines.at(-1);
-      if (breaks && !isBroken(above.text, text)) last.lines.push({ text, block });
+      const isApart = breaks ? !isBroken(above.text, text) : [above.text, text].some(isFact);
+      if (isApart) last.lines.push({ text, block });
       else above.text += ` ${text}`;
-    } else if (!block.closest(FRAMEWORK)) {
+    } else if (!isFramework(block.closest(FRAMEWORK))) {
       const panel = panels.findLast(({ part }) => part.contains(block));
       blocks.push({ text, block, end: block, breaks, panel, lines: [{ text, block }] });
     }

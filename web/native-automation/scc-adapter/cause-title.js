@@ -1,7 +1,7 @@
 // The cause title of a judgement: its parties, on lines of their own.
 
 import { wording } from "./wording.js";
-import { isProse } from "./text.js";
+import { isProse, tidy } from "./text.js";
 import { citationsIn, datesIn } from "./citations.js";
 
 const roleIn = (line) => wording.role.exec(line?.text ?? "")?.[0];
@@ -68,8 +68,17 @@ function partyIn({ text }) {
   return party.length > 70 ? party.split(",")[0] : party;
 }
 
+/** Whether a role stands in a cell or a list before what it names, as on forms, rather than above a column. */
+function isTerm(line) {
+  const term = line.block.closest("td, th, dt");
+  const party = { text: tidy(term?.nextElementSibling?.textContent ?? "") };
+  // On old pages one cell holds all.
+  return isRole(line) && tidy(term?.textContent ?? "") === line.text && saysSomething(party) && !isRole(party);
+}
+
 /** "Petitioner :- Asha Rao" in two lines */
 function withoutLabel(line) {
+  if (isTerm(line)) return [{ ...line, text: `${line.text}:` }];
   const [, label = "", name] = /^([^:]+:)-? (.+)$/.exec(line.text) ?? [];
   return isLabel({ text: label }) ? [{ ...line, text: label }, { ...line, text: name }] : [line];
 }

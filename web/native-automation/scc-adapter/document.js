@@ -10,9 +10,8 @@ import { joinParties, lastParty, saysSomething } from "./cause-title.js";
 import { blocksOf } from "./blocks.js";
 import { enterSection, isSentence, QUOTATIONS, rankOf } from "./sections.js";
 import { numbered, numberOf, numbersGoOn } from "./numbers.js";
-import { isLinked, isOfCase, isSignature, withoutNotices } from "./ending.js";
-import { othersIn } from "./others.js";
-import { markStrangers } from "./strangers.js";
+import { isOfCase, isSignature } from "./signs.js";
+import { courtsOwn } from "./speakers.js";
 
 const OPENS_QUOTATION = /^["“‘'«]/;
 const quotationMarks = ({ text }) => [...text.matchAll(/(“|(?<![^\s([—–:-])"(?=\S))|[”"]/g)];
@@ -40,23 +39,13 @@ function quotationReader(quotations) {
   };
 }
 
-/** Whether the site speaks here, rather than the court, which can quote such a notice. */
-const isNotice = ({ text, block }) => text.length <= 200 && !OPENS_QUOTATION.test(text) && !block.closest(QUOTATIONS) &&
-  (wording.notice.test(text) || (wording.rights.test(text) && !isProse(text)));
-
-/** Whether a text stands beside those of the judgement, such as an editor's remark. */
-function isBeside({ block }, last) {
-  const aside = block.closest("aside");
-  return Boolean(aside) && last?.kind === "judgment" && !aside.contains(last.block);
-}
-
-/** The texts from the last "1" on, if each number there is that of a sign above: no link needs to lead to footnotes. */
+/** The texts from the last "1" to the last number, if each is that of a sign above: no link needs to lead to footnotes. */
 function footnotesBelow(blocks) {
   const numberIn = ({ text }) => /^\[?(\d{1,3})\]?[.)]? /.exec(text)?.[1];
   const first = blocks.findLastIndex((each) => numberIn(each) === "1");
   if (first < 0) return [];
   const signs = new Set(blocks.slice(0, first).flatMap(({ text }) => text.match(/\p{No}+/gu) ?? []));
-  const last = blocks.slice(first);
+  const last = blocks.slice(first, blocks.findLastIndex(numberIn) + 1);
   return last.map(numberIn).every((number) => !number || signs.has(raise(number))) ? last : [];
 }
 
@@ -137,6 +126,16 @@ const isSummary = ({ text }) =>
 const isFact = ({ text }, hasCitation) => isCourt(text) || (!isProse(text) &&
   (citationsIn(text).length ? !hasCitation : wording.parties.test(text) || datesIn(text).length > 0));
 
+const letters = (text) => text.toLowerCase().replace(/\P{L}/gu, "");
+
+/** The letters beside the lines of a printed report, which begin anew on each page. */
+function lineLetters(blocks) {
+  const found = blocks.filter(({ text }) => /^[A-H]$/.test(text));
+  const goesOn = ({ text }, place) =>
+    !place || text === "A" || text.charCodeAt() === found[place - 1].text.charCodeAt() + 1;
+  return found.length > 4 && found.every(goesOn) ? found : [];
+}
+
 const isNumber = ({ text }) => /^(\d{1,4}[.)]?|\[\d{1,4}\])$/.test(text);
 
 /** Whether a number is a figure in a table, rather than the number of a paragraph to its right. */
@@ -166,12 +165,26 @@ function partsOf(blocks, isFootnote, filter) {
   const isFirst = ({ text }) => isSentence(text) && paragraphs.at(-1)?.text !== text;
   const isOpening = filter(blocks, parties);
   const isParagraph = lengthFilter(blocks, parties);
-  const isRemark = (each) => open.at(-1)?.section === "judgment" &&
-    (wording.remark.test(each.text) || (isBeside(each, paragraphs.at(-1)) && !isFootnote(each)));
+
+  // Printed pages begin with the name or number of the case, or that of the report. The judge can stand behind it.
+  const headOf = ({ text }) => letters(text.replace(/[([][^)\]]*[)\]]\W*$/, ""));
+  const count = Map.groupBy(blocks, headOf);
+  const isPageHead = ({ text }) => {
+    const head = headOf({ text });
+    const tellsCase = [wording.caseNumber, wording.parties, wording.court].some((pattern) => pattern.test(text));
+    return tellsCase && !isProse(text) && !isSentence(text) &&
+      (count.get(head).length > 1 || letters(top.map((line) => line.text).join("")).includes(head));
+  };
+
+  const rowOf = ({ block }) => block.closest("tr");
+  /** Whether a number stands beside the head of its page. */
+  const isPageNumber = (each, index) => isNumber(each) && [blocks[index - 1], blocks[index + 1]]
+    .some((other) => other && rowOf(each) && rowOf(other) === rowOf(each) && isPageHead(other));
 
   let above = null;  // A number can stand alone between two texts.
   for (const [index, each] of blocks.entries()) {
     const { text, block } = each;
+    if (isPageNumber(each, index)) continue;
     const row = block.closest("tr, li");
     const below = blocks.slice(index + 1, index + 5).filter((later) => !between.has(later)).map((later) => later.text);
     // A name such as "Cited by" opens no section where the page goes on to tell of the case.
@@ -195,15 +208,17 @@ function partsOf(blocks, isFootnote, filter) {
       // "[1]" can be that of a note instead.
       const form = text.startsWith("[") ? "beside []" : "beside";
       beside = isAlone ? { number: Number(/\d+/.exec(text)[0]), row, form, text } : null;
-    } else if (!isNotice(each) && !isRemark(each)) {
-      const isOther = isQuoted(each) || rankOf(each) || isFootnote(each);
+    } else {
+      const isInQuotation = isQuoted(each);
+      const isOther = isInQuotation || rankOf(each) || isFootnote(each);
       const label = beside?.row === row ? beside : null;
       const mark = isOther ? null : numberOf(each, above, label);
       beside = null;
       const tellsPlace = wording.headnote.test(text);
       const isHeadnote = (tellsPlace && !mark) || (wording.catchwords.test(text) && (tellsPlace || isLong(each)));
       // "931 9 W.L.R." is a page of the volume: a paragraph has no higher number than there are texts above it.
-      const isNumbered = () => mark?.number <= index + 1 && index > parties && !isCited(each) &&
+      // Below the names of the judges, forms ask whether reporters may see the judgement.
+      const isNumbered = () => mark?.number <= index + 1 && index > parties && !isCited(each) && !/\?$/.test(text) &&
         (!/^(beside|$)/.test(mark.form) || isProse(text));
       const isTooLong = isParagraph(index);
       const begins = () => isTooLong || isNumbered() || isOpening(index);
@@ -219,7 +234,9 @@ function partsOf(blocks, isFootnote, filter) {
       if (kind && !(isBelowHeading && isDay(each))) {
         // "12" can also be the number of a page, "12." can't.
         const whole = label && /\D$/.test(label.text) ? `${label.text} ${text}` : text;
-        paragraphs.push({ kind, text: whole, block, mark, isAssumed, isNote: isFootnote(each) });
+        const isUnsure = isPageHead(each);
+        paragraphs.push(
+          { kind, text: whole, block, mark, isAssumed, isNote: isFootnote(each), isInQuotation, isUnsure });
       } else if (!isTooLong) {
         const lines = linesOfTop(each);
         top.push(...lines);
@@ -228,7 +245,7 @@ function partsOf(blocks, isFootnote, filter) {
     }
     if (!isNumber(each)) above = each;
   }
-  return { top, paragraphs: withHeadnotes(paragraphs) };
+  return { top, paragraphs };
 }
 
 const lengthOf = (some) => some.reduce((length, { text }) => length + text.length, 0);
@@ -255,8 +272,10 @@ function withHeadnotes(paragraphs) {
   const [last, next] = [assumed.findLast(({ mark }) => mark), named.find(({ mark }) => mark)];
   const goesOn = Boolean(last && next) && next.mark.number === last.mark.number + 1;
   const opening = named[0].text;
-  const said = withoutNotices(named).filter(({ isUnsure }) => !isUnsure);
-  const isShorter = !wording.delivered.test(opening) && lengthOf(said) <= lengthOf(assumed);
+  const said = courtsOwn(named, []).filter(({ isUnsure }) => !isUnsure);
+  // Right above a heading, only a report names the lawyers.
+  const isReported = wording.appears.test(assumed.at(-1).text) && !isProse(assumed.at(-1).text);
+  const isShorter = !wording.delivered.test(opening) && !isReported && lengthOf(said) <= lengthOf(assumed);
   if (isShorter || goesOn || wording.joining.test(opening)) return paragraphs;
   return paragraphs.map((each) => (assumed.includes(each) ? { ...each, kind: "headnote" } : each));
 }
@@ -292,9 +311,9 @@ function inFront(blocks) {
 
 export function readDocument(root) {
   const all = inFront(blocksOf(root));
-  const suggested = new Set(suggestedIn(all));
-  const own = all.filter((each) => !isListed(each) && !suggested.has(each));
-  const others = othersIn(own);
+  const sites = new Set(suggestedIn(all));
+  const own = all.filter((each) => !isListed(each) && !sites.has(each));
+  const others = new Set(lineLetters(own));
   const blocks = own.filter((each) => !others.has(each));
   const isFootnote = footnoteFilter(root, blocks);
   // A site's notice below a judge's name is no judgement, and neither is a list of other cases.
@@ -306,7 +325,8 @@ export function readDocument(root) {
     if (isWhole(readings.at(-1))) break;
   }
   const { top, paragraphs } = readings.find(isWhole) ?? readings.find(isFound) ?? readings.at(-1);
-  const read = markStrangers(numbered(withoutNotices(paragraphs))).filter(({ kind }) => kind !== "other");
+  const read = numbered(courtsOwn(withHeadnotes(paragraphs), top.map(({ text }) => text)))
+    .filter(({ kind }) => kind !== "other");
   const facts = describe(withoutTools(joinParties(top)), paragraphs);
   if (!facts.citation && !facts.doubtful.length) facts.doubtful = citationsBeside(blocks);
   // The text can follow its title, and have a place until then.
@@ -325,13 +345,22 @@ function withoutTools(top) {
   return above && !others.length && leadsToAnother(above.text) ? top.filter((line) => line !== above) : top;
 }
 
+/** Whether a text is mostly a link to another page. */
+function isLinked({ text, block }) {
+  const links = [...block.querySelectorAll("a[href]:not([href^='#'])")];
+  return links.reduce((rest, link) => rest.replace(tidy(link.textContent), ""), text).length * 2 < text.length;
+}
+
 /** The last court that these lines name in full, and not as a link: further up, a menu can name others. */
 const nearestCourt = (lines) => lines.filter((line) => !isLinked(line)).flatMap((line) =>
   factsIn(line.text).filter((text) => text.includes(" ") && isCourt(text)).map((text) => ({ ...line, text }))).slice(-1);
 
+/** Whether a text only says which party is which, as "Petitioner vs Respondent" does beside the name of a case. */
+const namesRoles = (text) => text.split(wording.between).every((party) => wording.role.exec(party)?.[0] === party);
+
 function describe(top, paragraphs) {
   // "(Before V. Rao, J.)" names the bench.
-  const isName = (line) => withoutCitations(line.text).length < 250 &&
+  const isName = (line) => withoutCitations(line.text).length < 250 && !namesRoles(line.text) &&
     wording.parties.test((rankOf(line) ? line.text : ownPart(line.text)).replace(/\((before|coram)\b[^)]*/i, ""));
   // "Confirmed in Orchard v. Overseers, (2016) 4 SCC 77" names another case.
   const isReference = ({ text, block }) =>
@@ -347,12 +376,14 @@ function describe(top, paragraphs) {
   const facts = factsOf([...top.slice(at + 1), ...nearestCourt(above), ...above], title?.text ?? "");
   const hasBegun = paragraphs.some(({ kind, isAssumed }) => kind === "judgment" && !isAssumed);
   const isCase = names.length > 0 || Boolean(facts.court && hasBegun);
+  // Right above a judgement, "Case Note" names what the reporter says of it.
+  const kind = isCase && hasBegun && wording.caseNote.test(facts.kind) ? "" : facts.kind;
   return {
     ...facts,
     // What follows the parties can be the number of a connected appeal.
     caseNumber: above.find(({ text }) => wording.caseNumber.test(text))?.text ?? facts.caseNumber,
     title: partiesIn(title?.text ?? ""),
-    isJudgement: paragraphs.length > 0 && (facts.kind ? wording.judgement.test(facts.kind) : isCase),
+    isJudgement: paragraphs.length > 0 && (kind ? wording.judgement.test(kind) : isCase),
     isWhole: ![...top, ...paragraphs].some(({ text }) => text.length < 300 && wording.partOnly.test(text)),
   };
 }

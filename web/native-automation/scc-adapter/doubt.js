@@ -7,7 +7,7 @@ import { CITATION, citationsIn, DATE } from "./citations.js";
 
 /** Facts in a line, with dots, commas or dashes between them; "Customs, Excise and …" is the name of one court. */
 export const factsIn = (text) => text.replace(CITATION, "|").replace(DATE, "|")
-  .split(/\s*(?:[|·•;»›>]|,(?! \S+ (?:and|&) ))\s*|\s[–—-]\s/i).filter(Boolean);
+  .split(/\s*(?:[|·•;»›>]|(?<!\S):(?!\S)|,(?! \S+ (?:and|&) ))\s*|\s[–—-]\s/i).filter(Boolean);
 
 /** Whether a text leads to a name in it, as "Confirmed by the Supreme Court" does. */
 export const leadsToName = (text) => text.split(/ (?=\p{Lu})/u).some((piece) => wording.leadsOn.test(piece));

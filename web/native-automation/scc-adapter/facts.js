@@ -39,9 +39,9 @@ function decisionDate(texts) {
       from = at + date.length;
       const above = texts[index - 1] ?? "";
       const label = /\p{L}/u.test(before) || above.length > 40 || datesIn(above).length ? before : above;
-      return { date, label: label + (/^ ?\([^)\d]*\)/.exec(text.slice(from)) ?? "") };
+      return { date, above, label: label + (/^ ?\([^)\d]*\)/.exec(text.slice(from)) ?? "") };
     });
-  }).filter(({ label }) => !wording.notDecided.test(label));
+  }).filter(({ above, label }) => !wording.notDecided.test(label) && !wording.below.test(above));
   return (dates.find(({ label }) => wording.decided.test(label)) ?? dates[0])?.date ?? "";
 }
 
@@ -63,7 +63,7 @@ function citationsOf(cited, named) {
 /** What the lines about a document tell of it, beside its title. `address` is where the title leads. */
 export function factsOf(about, title, address) {
   // The colon behind a label can stand in the next cell, or in one of its own.
-  const lines = about.filter(({ text, block }) => text !== ":" && !isColumnName(block));
+  const lines = about.filter(({ text, block }) => text !== ":" && !wording.ditto.test(text) && !isColumnName(block));
   const texts = lines.map(({ text: written, block }) => {
     const text = inOneScript(written);
     const column = inOneScript(columnName(block));

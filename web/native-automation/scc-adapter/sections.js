@@ -69,9 +69,28 @@ const sectionBehind = (tab, part) => sectionNamed({ text: tidy(tab?.textContent 
 
 const TABS = "a, button, [role=button], [role=tab], [onclick]";
 
+/** The part that a tab brings out, as its link or its script names it. */
+function partBehind(tab) {
+  const names = [tab.hash?.slice(1), ...tab.getAttribute("onclick")?.match(/[\w-]+/g) ?? []].filter(Boolean);
+  return names.map((name) => tab.ownerDocument.getElementById(name)).find((part) => part && !part.contains(tab));
+}
+
+/** What a fetched page shows one at a time: no layout tells, only that each tab names a part beside the others'. */
+function panelsNamed(tabs) {
+  const parts = tabs.map(partBehind);
+  const areTabs = tabs.length > 1 && tabs[0].ownerDocument !== document && new Set(parts).size === tabs.length &&
+    parts.every((part) => part?.matches("div, section") && part.parentElement === parts[0].parentElement);
+  if (!areTabs) return [];
+  const panels = parts.map((part, place) => ({ part, section: sectionBehind(tabs[place], part) || "other" }));
+  const others = panels.filter(({ section }) => section !== "judgment");
+  return others.length < panels.length ? others : [];
+}
+
 /** The parts below a row of as many tabs, if the page shows one at a time: their order tells which is whose. */
 function panelsBelow(row) {
   const tabs = [...row.querySelectorAll(TABS)].filter((each) => !each.querySelector(TABS));
+  const named = panelsNamed(tabs);
+  if (named.length) return named;
   const beside = [...row.parentElement.children];
   const below = beside.slice(beside.indexOf(row) + 1);
   const isInTurn = (parts) => parts.length === tabs.length && parts.length > 1 && parts.filter(shown).length === 1;
@@ -111,7 +130,7 @@ const EXHIBIT = /\b[Cc]opy\b|^\S+( \S+)? ?[:–-]|^\S*( \S+)?\d\S* \P{Ll}/u;
 
 /** Whether the court speaks of exhibits below their heading. */
 const discussesExhibits = ({ text, below: [next = ""] }) =>
-  /\b(exhibits|annexures)\b/i.test(text) && isSentence(next) && !EXHIBIT.test(next);
+  wording.exhibits.test(text) && isSentence(next) && !EXHIBIT.test(next);
 
 /** Whether a letter begins, rather than the list of those whom the court sends a copy. */
 const opensLetter = ({ text, below, above }) => /^to\b/i.test(text) &&
@@ -152,11 +171,13 @@ export function enterSection(each, open, numbersGoOn) {
     if (known.section === "judgment" && ["", "other"].includes(section)) return false;
     return known.rank ? rank && rank <= known.rank : Boolean(section);
   };
+  // Below the name of a part, "ORDER" can stand once more.
+  const around = open.findLast((known) => known.folder && known.section === section);
   while (open.length && ends(open.at(-1))) open.pop();
 
   if (panel && !open.some(({ folder }) => folder === panel.part)) {
     open.push({ section: panel.section || (open.at(-1)?.section ?? ""), folder: panel.part });
   }
-  if (section) open.push({ section, rank, folder: folderOf(each, section) });
+  if (section) open.push({ section, rank, folder: folderOf(each, section) ?? around?.folder });
   return Boolean(section);
 }

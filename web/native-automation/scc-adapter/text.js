@@ -120,7 +120,8 @@ export function linesOf(root, isSeen = shown, nodes = root.childNodes, isGap = (
       } else if (isElement(child) && !child.matches(SILENT) && isSeen(child) && !isLineMark(child)) {
         // Two elements side by side without a word between them are two things, such as a court and a date.
         const apart = child.matches(BLOCKS);
-        if (child.matches("br")) end();
+        if (child.matches("br, hr")) end();
+        if (child.matches("hr")) ++breaks;
         const follows = child.previousSibling?.nodeType === Node.ELEMENT_NODE;
         if (apart || (follows && !(line && goesOn(line, child)))) line = null;
         visit(child.childNodes, apart ? child : block, isRaised(child) ? raise : write);

@@ -41,7 +41,8 @@ const charged = any(
     money),
   new RegExp(`${money} (is|are|will be) (charged|debited|deducted)\\b`),
   /\byour? (\w+ )?(is|are|will be) (charged|debited|billed)\b/,
-  /\b(uses|takes) (up )?one of (them|your)\b|\bthis (print|download|copy|document|judge?ment) (uses|takes|costs)\b/,
+  /\b(uses?|takes?) (up )?(one|1) of (them|your)\b/,
+  /\bthis (print|download|copy|document|judge?ment) (uses|takes|costs)\b/,
   /\b(taken|deducted|debited|billed|charged)\b.{0,20}\b(from|to) (your|the client)\b|\bbilled to:/,
   /\b(charged? to|recovered from) (the |this |a )?client\b|\bon your (monthly |next )?(statement|invoice|bill)\b/);
 
@@ -61,16 +62,20 @@ export const wording = {
     words("google", "microsoft", "apple", "institution\\w*", "home", "terms", "privacy"),
     words("advanced", "browse", "select", "choose", "calendar", "voice", "speak", "history", "tips"),
     /\?/),
-  otherWayIn:
-    /^(?!.*(one[- ]?time|\botp|forgot|reset|change|send|become|join|register|new)).*(password|user ?name|\bmember( area| access)?\W*$|(another|other) way)/i,
+  otherWayIn: any(
+    /^(?!.*(one[- ]?time|\botp|forgot|reset|change|send|become|join|register|new)).*(password|user ?name|\bmember( area| access)?\W*$|(another|other) way)/,
+    /^use (another|a different) account\W*$/),
   userName: /user|e-?mail|login|member|name/i,
   newPassword: words("new", "choose", "create", "confirm", "repeat", "re-?(type|enter)"),
   registers: words("register", "registration", "sign ?up", "join", "become", "subscribe", "create", "get started"),
   staySignedIn: /(keep|stay|remain).*(signed|logged) ?in|remember me/i,
-  // What else is ticked beside a login: it ends the sessions of others, or asks for news.
+  // What else is ticked beside a login or a search: it ends the sessions of others, asks for news, or is kept.
   unasked: any(
     /\b((sign|log) ?(out|off)|end|close|disconnect)\b.{0,20}\b(others?|all|previous)\b/,
-    /\b(send|receive|e-?mail)\b.*\b(news|offers|updates|alerts)\b|\bnewsletter\b/),
+    /\b(send|receive|e-?mail)\b.*\b(news|offers|updates|alerts)\b|\bnewsletter\b/,
+    /\b(e-?mail|alert|notify|send) me\b|\b(set|create|make|add)\b.{0,20}\balert\b/,
+    /\b(save|keep|remember) ((this|these|my) )?(search|filters?|choices?|selections?|order)\b(?! (terms|words))/,
+    /\b(use|set|apply|save|keep|make)\b.{0,40}\b(defaults?|always|next time|(all|future|every) (my )?search(es)?)\b/),
   signingIn: /\b(sign|log)(ging|ing)? ?(in|on)\b/i,
   // What pages say to everybody who signs in, and questions that lead to help
   advice: any(
@@ -113,16 +118,21 @@ export const wording = {
   otherSession: any(
     /(already|still|currently) (signed|logged) ?[io]n\b(?! as\b)/,
     /(signed|logged) ?[io]n (elsewhere|somewhere|(on|from|at) another)/,
-    soon(words("already", "still", "currently", "another", "someone"), 60,
-      words("in use", "being used", "using", "active", "open", "working", "occupied", "taken")),
-    soon(words("in use", "being used", "active", "open", "working"), 60,
+    soon(words("already", "still", "currently", "another", "someone", "all", "both"), 60,
+      words("in use", "being used", "occupied", "taken")),
+    soon(words("in use", "being used"), 60,
       words("another", "other", "different", "elsewhere", "right now", "at the moment", "maximum")),
+    // Unlike a subscription that is still active
+    soon(session, 40, words("(already|still|currently) (active|open|running)")),
+    soon(words("account", "users?", "user ?name", "id"), 40, words("already active", "(already|still|currently) open")),
+    soon(words("another user", "someone", "somebody"), 40, words("using", "active", "working")),
+    /\b(using|active|open)\b.{0,40} (elsewhere|in another (window|tab))\b|\ban open session\b/,
     soon(words("maximum", "limit", "too many", "exceeded", "multiple"), 40, session),
     soon(session, 40, words("limit", "exceeded", "reached", "not allowed")),
     /(other|another|existing|active) (sign-?in|login)\b/,
     // Not "Previous login: 4 May, 10:15"
     /(previous|earlier) (sign-?in|login)\b(?! ?([:–-]|was|on|at|\d))/,
-    /(other|another|previous|existing|active|earlier) (device|computer|browser|terminal|workstation)\b/,
+    /(other|another|previous|existing|active|earlier) (device|computer|browser|terminal|workstation|machine|pc)\b/,
     /\b(end|close|choose|select|release)\b.{0,30}\bone of (these|the other) (sessions|users|logins|people)\b/,
     /(other|another|previous|existing|active|earlier) session\b(?! (will|is about to|has|expire[sd]|end(s|ed))\b)/),
   endSession: [
@@ -134,6 +144,13 @@ export const wording = {
   // On a page that only asks what to do about them
   sessions: words("sessions?", "devices?", "(log|sign) ?[io]ns?", "(logged|signed) ?[io]n", "connected", "seats?",
     "terminal", "workstation"),
+  // Where several people share a subscription
+  shared: both(
+    words("licen[cs]es", "seats", "users", "members", "colleagues?",
+      "(your|the) (firm|organi[sz]ation|institution|company)"),
+    words("are( \\w+)? (signed|logged) ?[io]n", "in use", "taken", "reached", "maximum", "limit")),
+  // What gives them more, in place of ending a session
+  buys: words("buy", "renew", "upgrade", "additional", "extra", "trial"),
   declines: /^(cancel|no|not|back|return|close|help|why|go back|contact)\b/i,
 
   // Searching
@@ -142,6 +159,10 @@ export const wording = {
   facts: words("judges?", "party", "parties", "petitioner", "respondent", "counsel", "advocate", "author", "name",
     "bench", "court", "acts?", "section", "citation", "title", "heading", "number", "no", "date", "page", "e-?mail",
     "message", "(this )?(web)?site", "help"),
+  // What tells for whom a search is done. Any other word makes it something else, such as "Client privilege".
+  billed: new RegExp("^(?=.*\\b(client|matter|project|billing|cost)\\b)([^\\p{L}\\d]*\\b(client|matter|project|" +
+    "billing|cost|cent(re|er)|your|the|id|no|number|name|code|ref(erence)?|file|and|or|optional|required)\\b)+" +
+    "\\W*$", "iu"),
   modes: {
     allWords: /\ball\b.*\b(words|terms)/i,
     phrase: /phrase/i,
@@ -179,6 +200,8 @@ export const wording = {
     /^(records?|cases?|documents?) not found\W*$/,
     /^(total|found|results|records|hits)( (found|results|records|hits|documents|judge?ments|cases))* ?[:(] ?0\)?$/,
     /\bof 0$/),
+  // Above a list for other words, because nothing has those that were sought
+  replaced: /\b(showing|displaying|searched for|here are)\b[^.]{0,80}\binstead\b(?! for)/i,
   // Said in an alert. After any other the list can still come.
   unreadable: any(
     /\b(search|query|expression)\b.{0,20} (can(no|')t|could(n't| not)) be (read|understood|parsed)\b/,
@@ -206,18 +229,32 @@ export const wording = {
   listing: /^(loading|fetching|finding|getting)\b.{0,15}\b(results|documents|judge?ments|cases)\b|^searching\b/i,
   // Above a list that nobody has searched for
   suggested: any(
-    /^(latest|recent|new|today's)\b.{0,20}\b(judge?ments?|cases|decisions|orders|documents)$/,
-    /^(popular|trending|featured|recommended|suggested|related|similar)\b.{0,20}\b(judge?ments?|cases|documents)$/,
-    /^(most|recently|newly) (read|viewed|cited|added|reported)\b.{0,20}$/,
+    new RegExp("^((my|your|our|the) )?(latest|recent|new|today's|last|popular|trending|featured|recommended|" +
+      "suggested|related|similar|landmark)\\b.{0,20}\\b(judge?ments?|cases|decisions|orders|documents)$"),
+    /^(most|newly|(you )?(recently|last)) (read|viewed|opened|visited|cited|added|reported)\b.{0,20}$/,
+    // "Trending in your firm", "Because you viewed A v. B"
+    /^(popular|trending|recommended|suggested|picked) (in|at|for|with|now|today|this|on)\b.{0,20}$/,
+    /^(continue|keep|resume) reading$|^(because|since) you( have|'ve)?( recently)? (read|viewed|opened)\b/,
+    // "Your colleagues read", "Other members also opened", "Opened by your firm today"
+    /^((your|other|our) )?(colleagues|users|members|readers|people)\b.{0,40}\b(read|viewed|opened)$/,
+    /^(read|viewed|opened) (by|in) (your|the) (firm|team|office|colleagues|chambers)\b.{0,20}$/,
+    /^(the )?(editor|staff)\W{0,2}s?\W{0,2} (choice|picks?|selection)$/,
     /^(other|more)\b.{0,20}\b(of|from|by|on|like) (this|the same)\b.{0,20}$/,
     /^(you|others|people) (may|might)? ?also\b.{0,20}$|^see also$|^judge?ment of the (day|week|month)$/),
+  // On a row that the site itself puts there, perhaps beside its title
+  sponsored: /^\W*(sponsored|promoted|advertisement)\W*$|^sponsored\b|\bsponsored$/i,
+  singled: any(
+    /^(featured|recommended|suggested|trending|popular)( (judge?ment|case|for you))?$/,
+    /^(editor|staff)\W{0,2}s?\W{0,2} (choice|picks?)$/),
   // Above other cases that stand beside or below a judgement
-  around: words("cit(ing|ed)", "similar", "related", "recent", "latest", "new", "next", "previous", "earlier", "later",
-    "subsequent", "more", "others?", "also", "interested", "recommended", "suggested", "popular", "same", "follow\\w*"),
+  around: words("cit(ing|ed)", "similar", "related", "recent", "latest", "new(?! delhi)", "next", "previous", "earlier",
+    "later", "subsequent", "more", "others?", "also", "interested", "recommended", "suggested", "popular", "same", "follow\\w*"),
   // What sites have there of their own
   bySiteBelow: any(
-    /^(\W*\d+ )?((members?|readers?|users?)\W*s? )?comments?( \(?\d+\)?)?$/,
-    /^(from )?((our|the|latest|recent) )*(blog|news|articles|posts)( posts?)?$/,
+    /^(\W*\d+ )?((members?|readers?|users?)\W*s? )?comments?( \(?\d+\)?)?\W*$/,
+    new RegExp("^((my|your|our|the|private|personal|shared|firm\\W*s) )*(notes|annotations)" +
+      "( (of|by|from) (my|your|the) \\w+)?( \\(?\\d+\\)?)?$"),
+    /^(from )?((our|the|latest|recent|legal|law|court|top|daily) )*(blog|news|updates|articles|posts)( posts?)?$/,
     /^(subsequent|later|appeal|appellate) (history|treatment)$/),
   several: /\b(judge?ments|cases|decisions|orders|documents)\b/i,
   // In the name of a list for those who hear it
@@ -250,9 +287,16 @@ export const wording = {
   next: /^next\b|\bnext\b.{0,10}\b(results|judge?ments|cases|documents|page)\b/i,
   nextPage: /^\W*next page\W*$/i,
   backToResults: /back to (the )?(search )?(results?|list)\b/i,
+  // What shows the list again, where judgements have tabs beside it
+  listTab: /^(search )?(results?|hits)( list)?( \(\d+\))?$/i,
   closes: /^close( (the )?(judge?ment|document|reader))?$/i,
   filters: /^(filter|refine|narrow)/i,
   sendWithin: /^(search|find|go|submit|apply|refine)\b/i,
+  // Above what the person has saved or follows, which can look like filters
+  ownLists: any(
+    /^((my|your|our) )?(saved|recent|previous|past|earlier|last|shared) (searches|queries|filters)\b/,
+    /^(my|your|our) (searches|queries|alerts)\b|^((search )?history|alerts)$/,
+    /\b(you|I|we) follow\b|\b(sent|e-?mailed) to you\b|\b(e-?mail|notify|alert) (you|me)\b/),
   apply: any(
     /^apply( (the |these |your |all )?(filters?|changes|selection))?$/,
     /^(update|refine|narrow|filter|show)( (results|search))?$/),
@@ -288,6 +332,8 @@ export const wording = {
     /\S\s+-?v(\/?s|ersus)?[.-]?\s+(?!\(\d{4}\))\S/,
     /^(\d+[.)] )?(in )?re\b[:,]? \S|\S, in re\b|^in the (goods|estate) of \S/,
     /^((\w+ ){0,2}court on its own motion\W*(\w+\W*){0,2}|suo mot[uo]\W*)$/),
+  // What old tables have for "as above"
+  ditto: /^\W*(-?do-?|ditto|same|as above|["”″])\W*$/i,
   versus: /^[^\p{L}\p{N}]*v(\/?s|ersus)?[^\p{L}\p{N}]*$/iu,
   // What is no party above "versus"
   caption: any(
@@ -327,6 +373,7 @@ export const wording = {
     /^(article|act|statute|rule|notification|circular|bill|treaty)s?\b/,
     /^(commentary|journal|editorial|news|note|book|form)s?\b/,
     /^case (note|comment)s?\b/),
+  caseNote: /^case notes?\W*$/i,
   law: /^(act|statute|rule|notification|circular|bill|treaty|form)s?$/i,
   labels: {
     documentId: /^(doc(ument)?\.?\s*(id|no|number|identifier)|doi|id)\b\.?/i,
@@ -335,10 +382,18 @@ export const wording = {
     kind: /^((kind|type)( of document)?|document (type|kind)|category)\b/i,
     caseNumber: /^(case|appeal|petition)\s*(no|number)s?\b\.?/i,
   },
+  // Below the names of lawyers
+  appears: new RegExp("\\bfor (the )?(\\w+ )?" +
+    "(appellant|petitioner|respondent|plaintiff|defendant|applicant|state|intervener)s?\\W*$", "i"),
   // What a date stands for is said before it.
   day: /\b(on|dated?)\W*$/i,
+  // The name of a line that tells of the judgement under appeal. "from" is cut off.
+  below: any(
+    /^(on )?appeal( (from|against))?\W*$|^(lower|trial) court\W*$/,
+    /\b(below|under appeal|(earlier|prior|previous) history)\W*$/),
   decided: /pronounce|deliver|deci[ds]|judge?ment|\bdate/i,
   notDecided: any(
+    /\b(updat|add)ed\b|\b(earlier|prior|previous|subsequent) history\b|\b(below|under appeal)\b/,
     /reserv|\bhear|argu|\bfil(ed|ing)|institut|admitted/,
     /impugned|upload|modified|overrul|revers|(lower|trial) court|\b(report|letter|notice|notification)s? dated/),
   // Words that stand beside facts; several others make a sentence.
@@ -374,6 +429,7 @@ export const wording = {
   catchwords: /^(\P{Ll}[^—–]{1,70} [—–-] ){3}/u,
   // How sections of an Act begin, such as "Penalty.—Whoever sells…"
   provision: /^[^.:;]{3,90}\. ?[—–-]/,
+  exhibits: /\b(exhibits|annexures)\b/i,
   schedule: /^(the )?(\w+ )?(schedule|annexure|appendix)\b.{0,40}$/i,
   // What reporters add below a judgement, as in "† Arising out of SLP (C) No. 2290 of 2009" and "* Ed.: See also…"
   remark: /^([†‡]|\P{L}*Ed\.:)/u,
@@ -415,6 +471,26 @@ export const wording = {
     /\bthis (hon\W?ble )?(court|tribunal|commission|bench)\b/),
   // What only a site says between and below the paragraphs of a court
   bySite: /^\W*(advertisement|sponsored|promoted|disclaimer)(\W*$|[.:])/i,
+  // What a site, its editors or its readers put between paragraphs, and what one does with such a note
+  noted: new RegExp("^\\W*(notes? (by|from)\\b|(our|my) (view|comment|note|remark)s?[.:]|ed\\.|" +
+    "(editor\\W*s|editorial) (note|comment)\\b|ai summary\\b|" +
+    "(summary|tip|result of the case):|in (simple|plain) (words|terms|language|english):|" +
+    "(cited|similar|related) (passage|paragraph)s?\\b)", "i"),
+  // What only those say who want something of the reader. Courts have a view, too, and speak of shares and sites.
+  offers: any(
+    words("subscri(be|bers?|ption)s?", "sign (up|in)", "log ?in", "click(ed)?", "downloads?", "newsletter", "website",
+      "uploaded", "(read|see|view) (more|also|all)", "also read", "app", "online", "readers?", "editors?", "ads?",
+      "advertisements?", "sponsored"),
+    new RegExp("(^|[.!?:] )(join|try|buy|share|view|start|get|post|write|ask|call|order|see|follow|save) " +
+      "(our|us|the|this|your|an?|now|\\d)\\b")),
+  webAddress: /https?:|www\.|\w@\w|\b\w+\.(com|in|org|net|example|gov)\b|©/i,
+  timeAgo: any(
+    /\b(\d+|an?|one|two|three) (min(ute)?s?|hours?|days?|weeks?|months?|years?) ago\b/,
+    /\b\d{1,2}[:.]\d\d ?([ap]\.?m\b|hrs|IST)/),
+  changesNote: any(
+    /^((reply|resolve|edit|delete|remove|hide|report)( (this )?(note|comment))?\W*)+$/,
+    // In an offer
+    /^(try|start|buy|subscribe|upgrade|register|join|know|learn)\b.{0,20}$/),
   // Not the first to speak
   joining: /\bI (\w+ )?(agree|concur|differ|regret)\b|\bmy (lord|learned) (the )?(brother|sister|chief)\b/i,
   opening: any(
@@ -431,7 +507,7 @@ export const wording = {
     /^\W*page( no\.?)?:? ?\d{1,5}\W*$/,
     /^(.{2,40}\d( of |\/)\d{4}\W*)?page \d+ of \d+\W*$|^[-–—] ?\d{1,4} ?[-–—]$/),
   // The same in the middle of a line, unless it belongs to a reference
-  pageInText: /(?<!\b(at|on|from|see|vide) )\[page( no\.?)? ?\d{1,5}\]/gi,
+  pageInText: /(?<!\b(at|on|from|see|vide) )\[(page( no\.?)? ?|p\. ?|\*)\d{1,5}\]/gi,
   notice: any(
     /^(©|copyright (©|\(c\)|\d{4}|scc\b)|subscribe to|please (login|log in|sign in))/,
     /^this (judge?ment|document|copy) is for the (\w+ )?use of\b/),
@@ -472,6 +548,7 @@ export const wording = {
   opensEach: new RegExp("^(?!.*\\b(pdfs?|downloads?|prints?|printing|cop(y|ies)|e-?mail|sms|alerts?|books?|" +
     "non.?(subscribers?|members?))\\b).*(\\b(judge?ments|cases|documents)\\b.*\\beach\\b|" +
     `\\b(each|every|any|per|opening|viewing|reading|(open|view|read)(ing|ed)?)( \\w+){0,3} ${theText}\\b|` +
+    "\\b(judge?ments|cases|documents) (opened|viewed|read)\\b|\\bfull text views?\\b|" +
     `[=/] ?(1 )?(view|${theText})\\b|\\bper view\\b|\\b${theText} (view|access)\\b|` +
     "\\b(not in|outside|beyond) (your|the) (plan|subscription)\\b)", "i"),
   sum: new RegExp(`^\\W*${money}\\W*$`, "i"),
@@ -479,7 +556,7 @@ export const wording = {
   balance: new RegExp(`\\b(you have|balance|${counted} ${left})\\W*((rs|inr)\\W*)?${sum}( ${counted})?|` +
     `\\b(${sum}|one|two|three|four|five|six|ten) ${counted} ${left}\\b(?!\\W{1,3}\\d)`, "gi"),
   here: /\b(this|my) (computer|device)\b/i,
-  extras: /\be-?mail|\bsend\b|\bpost\b|\b(add|keep|save)\b.*\b(folder|matter|library)\b/i,
+  extras: /\be-?mail|\bsend\b|\bpost\b|\bshare\b.*\bwith\b|\b(add|keep|save)\b.*\b(folder|matter|library)\b/i,
   preparing: /^(preparing|creating|generating)\b.{0,30}\b(pdf|file|document|copy)\b/i,
   // In what such a tool opens. Elsewhere it can mean a folder.
   saveThere: /^(save|export)( (the |this )?(file|copy|document|judge?ment))?$|\.pdf$/i,
@@ -505,6 +582,11 @@ export const wording = {
     "close))*[^\\p{L}\\d]*$", "iu"),
   confirm: /^(yes|ok|confirm|continue|proceed|i (agree|confirm)|save|print)\b/i,
   goOn: /^(confirm|continue|proceed)( to (print|save|download))?\W*$/i,
+  // Where somebody else is asked for a PDF, or gets it, too
+  ofColleagues: any(
+    both(words("reached", "exceeded", "exhausted", "used (up|all)", "approv(al|ed)"),
+      words("limit", "quota", "allowance", "downloads", "prints", "pdfs", "copies")),
+    /\bcolleagues\b/),
   notSaved: any(
     /\b(pdf|document|file|download)\b.{0,40}\b((could|can) ?not|couldn't|can't|not available|failed)\b/,
     /\b(unable|(could|can) ?not|couldn't|can't|failed|error)\b.{0,40}\b(pdf|document|file|download)\b/),

@@ -1,0 +1,242 @@
+// What tells, on the page of a judgement, whether the court speaks or somebody else: the site, its editors, its readers
+// and those who advertise there.
+
+import { wording } from "./wording.js";
+import { HEADINGS, isProse, sentenceWords, tidy } from "./text.js";
+import { withoutCitations } from "./citations.js";
+import { runningNumbers } from "./counts.js";
+import { isSentence, rankOf } from "./sections.js";
+
+/** Whether a judge signs here. "Powers of the President" is a heading, and "Judge" that of a column. */
+export const isSignature = ({ text }) => text.length < 150 && sentenceWords(text).length < 2 &&
+  wording.signature.test(text) && !/^\p{Lu}\p{Ll}+$/u.test(text) &&
+  !/\b(of|the|for|to|by)\b|^\W*(coram|quorum|bench|before|present)\b/i.test(text);
+
+/** Whether a text says what only a court says of a case. */
+export const isOfCase = ({ text }) => isSentence(text) && (wording.ofCase.test(text) || wording.joining.test(text));
+
+const lettersIn = (text) => text.toLowerCase().replace(/\P{L}/gu, "");
+
+// Items and the rest of a sentence belong to the text above. "P.P. Rao" is a name.
+const ITEM = /^[([•–-]|^\p{Ll}|^(\d{1,2}|\p{L}|[ivx]+)[.)](?!\p{Lu}\.)/u;
+
+/** Old pages have bold lines for headings. */
+const isHeading = (each) => Boolean(rankOf(each)) ||
+  [...each.block.querySelectorAll("b, strong")].some((bold) => tidy(bold.textContent) === each.text);
+
+const [, otherSection] = wording.sections.find(([section]) => section === "other");
+const OTHERS = [wording.bySiteBelow, wording.suggested, wording.bySite, otherSection];
+const LABELS = [wording.noted, wording.bySite, wording.remark, wording.notice, wording.rights, wording.changesNote,
+  wording.bySiteBelow];
+
+/** Whether a text is the name of something that sites have beside a judgement. Exhibits and letters are the court's. */
+function namesOthers(each) {
+  const { text } = each;
+  if (isSentence(text) || text.length < 3 || text.length > 60) return false;
+  if (wording.delivered.test(text) || wording.exhibits.test(text)) return false;
+  return OTHERS.some((name) => name.test(text)) || (wording.around.test(text) && isHeading(each));
+}
+
+/** What the links in a text say that lead elsewhere. */
+const linksIn = ({ block, text }) => [...block.querySelectorAll("a[href]:not([href^='#'])")]
+  .map((link) => tidy(link.textContent)).filter((name) => name && text.includes(name));
+
+/** Whether a text names a case before all else, as "A v. B" and "(2009) 7 SCC 213: A v. B - The tenant …" do. */
+function namesCase({ text }, links) {
+  const isName = (name) => wording.parties.test(name) && !isProse(name) && name.length < 250;
+  const isFirst = (name) => !/\p{L}/u.test(withoutCitations(text.split(name)[0]));
+  return wording.parties.test(text) &&
+    (isName(withoutCitations(text)) || links.some((name) => isFirst(name) && isName(name)));
+}
+
+/** The kinds of elements that a text stands in. */
+function formOf({ block }) {
+  const form = [];
+  for (let each = block; each; each = each.parentElement) form.push(`${each.localName}.${each.className}`);
+  return form.join(" ");
+}
+
+/** What a text tells by itself. */
+function readAlone(each, place, running) {
+  const isNumbered = running.has(each.mark);
+  const text = isNumbered ? each.mark.rest : each.text;
+  const told = { ...each, text };
+  const links = linksIn(told);
+  const isQuoted = each.isInQuotation || /^["“‘'«]/.test(text);
+  const unquoted = text.replace(/["“][^"”]*["”]?/g, "");
+  const isSaid = isSentence(text);
+  const isSigned = place > 0 && isSignature(told);
+  const speaksOfCase = isSaid && !isQuoted && wording.ofCase.test(text);
+  const isLabelled = !isNumbered && !isQuoted && text.length <= 200 && LABELS.some((label) => label.test(text));
+  const speaksToReader = !isQuoted && /\byou(r|rs)?\b|!/i.test(unquoted);
+  const makesOffer = wording.offers.test(unquoted);
+  const hasAddress = wording.webAddress.test(text) || wording.timeAgo.test(text);
+  return {
+    ...told, isNumbered, isQuoted, isSaid, isSigned, speaksOfCase, isLabelled, speaksToReader, makesOffer, hasAddress,
+    isCourtly: isNumbered || isSigned || speaksOfCase,
+    isSitely: isLabelled || speaksToReader || makesOffer || hasAddress,
+    form: formOf(each),
+    letters: lettersIn(text),
+    isItem: !isQuoted && ITEM.test(text),
+    leadsAway: links.length > 0,
+    namesCase: !isQuoted && namesCase(told, links),
+    namesOthers: namesOthers(told),
+    isHeading: !isSaid && isHeading(told),
+    changesNote: wording.changesNote.test(text),
+    isForeign: /\p{L}{3}/u.test(text) && !/[a-z]{3}/i.test(text),
+  };
+}
+
+/** How many texts of a group have each fact, and whether others than a text itself do. */
+class Group {
+  constructor(texts) {
+    this.texts = texts;
+    this.counts = new Map();
+  }
+  count(fact) {
+    if (!this.counts.has(fact)) this.counts.set(fact, this.texts.filter((each) => each[fact]).length);
+    return this.counts.get(fact);
+  }
+  /** The share of the others that have it; less than none if there are no others. */
+  share(fact, each) {
+    const others = this.texts.length - 1;
+    return others ? (this.count(fact) - (each[fact] ? 1 : 0)) / others : -1;
+  }
+}
+const groupsBy = (texts, key) => new Map([...Map.groupBy(texts, key)].map(([name, some]) => [name, new Group(some)]));
+
+/** Gives each text the part of the page that it shares with no paragraph of the court, if there is one. */
+function findParts(texts, usual) {
+  const held = new Set();
+  for (const { block, form, isNumbered, isCourtly } of texts) {
+    if (!isNumbered && (form !== usual || !isCourtly)) continue;
+    for (let part = block; part && !held.has(part); part = part.parentElement) held.add(part);
+  }
+  for (const each of texts) {
+    let part = held.size && !held.has(each.block) ? each.block : null;
+    while (part && !held.has(part.parentElement)) part = part.parentElement;
+    each.part = part;
+  }
+}
+
+/** Whether the court goes on to quote, to list or to name cases, up to the end of a table or list. */
+function isTold(each, above) {
+  if (!above) return false;
+  if (each.list && each.list === above.list) return above.isTold;
+  const belongs = (text) => text.namesCase || text.isItem || text.isQuoted;
+  return /[:—–-]\W*$/.test(above.text) || (above.isTold && belongs(above) && belongs(each));
+}
+
+/** Marks what stands below the name of something of the site's: to the end of its part, or up to the next heading. */
+function markBelowOthers(each, above) {
+  if (!above) return;
+  const box = above.namesOthers ? above.partGroup?.texts.length > 1 && above.part : above.box;
+  each.isBelowOthers = box ? each.part === box
+    : above.namesOthers || Boolean(above.isBelowOthers && !each.isNumbered && !each.isHeading);
+  if (each.isBelowOthers) each.box = box;
+}
+
+/** The texts of a judgement, each with what it and those around it tell. `top` is what stands above them. */
+export function textsWithFacts(paragraphs, top) {
+  const running = runningNumbers(paragraphs);
+  const texts = paragraphs.map((each, place) => readAlone(each, place, running));
+  const forms = groupsBy(texts, ({ form }) => form);
+  const [usual] = [...forms].sort(([, one], [, other]) => other.count("isSaid") - one.count("isSaid"))[0] ?? [];
+  findParts(texts, usual);
+  const parts = groupsBy(texts.filter(({ part }) => part), ({ part }) => part);
+  const alike = groupsBy(texts, ({ letters }) => letters);
+  const topLetters = lettersIn(top.join(" "));
+  const isForeign = texts.filter((each) => each.isForeign).length > texts.length / 2;
+
+  for (const [place, each] of texts.entries()) {
+    const above = texts[place - 1];
+    const same = alike.get(each.letters).texts.length;
+    const formGroup = forms.get(each.form);
+    Object.assign(each, {
+      above,
+      formGroup,
+      partGroup: parts.get(each.part),
+      list: each.block.closest("table, ul, ol"),
+      isUsual: each.form === usual,
+      isRare: formGroup.texts.length < 3 && texts.length > 8,
+      isRepeated: !each.isSaid && each.letters.length > 3 &&
+        (same > 2 || (each.letters.length > 5 && topLetters.includes(each.letters))),
+      isRefrain: !each.isSaid && each.letters.length > 3 && same > 2 && same === formGroup.texts.length,
+      isTranslation: each.isForeign && !isForeign,
+    });
+    each.isTold = isTold(each, above);
+    markBelowOthers(each, above);
+  }
+  const speaks = ({ isNumbered, isCourtly, isSitely, isUsual, above, isBelowOthers, ...each }) => isNumbered ||
+    (isCourtly && isUsual && !isSitely && !each.namesCase && !above?.namesCase && !isBelowOthers);
+  const lastSpoken = texts.findLastIndex(speaks);
+  const lastNumber = texts.findLastIndex(({ isNumbered }) => isNumbered);
+  for (const [place, each] of texts.entries()) {
+    each.goesOn = place < lastSpoken;
+    each.isCounted = place < lastNumber;
+  }
+  return texts;
+}
+
+/** Whether a text belongs to a case that the site names, as its excerpt does. */
+const isOther = (each) => Boolean(each) && each.namesCase && !each.isTold && !each.goesOn;
+
+/** Whether another text in the same part of the page has a fact. */
+const hasBeside = (fact) => (each) => each.partGroup?.share(fact, each) > 0;
+
+/**
+ * The signs, each with what it says for the court or, below zero, for somebody else. The weights were measured together
+ * on 4,000 pages whose speakers are known: whoever changes one looks at many pages again.
+ */
+export const SIGNS = {
+  isNumbered: [1.6, (each) => each.isNumbered],
+  isSigned: [3.7, (each) => each.isSigned],
+  speaksOfCase: [0.9, (each) => each.speaksOfCase],
+  isSentence: [1.7, (each) => each.isSaid],
+  isQuoted: [0.5, (each) => each.isQuoted],
+  isItem: [-0.3, (each) => each.isItem],
+  isTold: [1.1, (each) => each.isTold],
+  speaksToReader: [-4.1, (each) => each.speaksToReader],
+  asks: [-1.9, (each) => /\?\W*$/.test(each.text)],
+  makesOffer: [-1.5, (each) => each.makesOffer],
+  isLabelled: [-20, (each) => each.isLabelled],
+  opens: [1.5, (each) => !each.above && !each.isAssumed],
+  hasAddress: [-1.3, (each) => each.hasAddress],
+  // "What we saw: Our …"
+  beginsWithName: [-2.6, (each) => /^\p{Lu}[\p{L}'’ ]{2,30}: \p{Lu}/u.test(each.text) && !each.isNumbered],
+  leadsAway: [-1.4, (each) => each.leadsAway],
+  namesCase: [0.1, (each) => each.namesCase],
+  belongsToOther: [-0.9, (each) => !each.isNumbered && (isOther(each.above) || isOther(each.above?.above))],
+  isRepeated: [-1.3, (each) => each.isRepeated],
+  isRefrain: [-1.9, (each) => each.isRefrain],
+  isTranslation: [-2.6, (each) => each.isTranslation],
+  namesOthers: [-1.9, (each) => each.namesOthers],
+  isBelowOthers: [-1.0, (each) => each.isBelowOthers && !each.box],
+  endsBelowOthers: [0, (each) => each.isBelowOthers && !each.goesOn && !each.isCounted],
+  isBesideOthers: [-2.3, (each) => each.isBelowOthers && Boolean(each.box)],
+  // A sentence, and built unlike the others
+  isUnusual: [-1.5, (each) => each.isSaid && !each.isUsual && !each.isItem && !each.isQuoted && !each.isTold],
+  isUsual: [-0.5, (each) => each.isUsual],
+  isRare: [-0.4, (each) => each.isRare],
+  hasCourtlyForm: [0.1, (each) => each.formGroup.share("isCourtly", each) > 0.5],
+  hasUncourtlyForm: [-0.3, (each) => Math.abs(each.formGroup.share("isCourtly", each) - 0.1) <= 0.1],
+  hasSitelyForm: [-1.7, (each) => each.formGroup.share("isSitely", each) > 0.4],
+  goesOn: [0.8, (each) => each.goesOn],
+  isCounted: [0.6, (each) => each.isCounted],
+  hasHeadingBeside: [-2.3, (each) => each.part !== each.block && Boolean(each.part?.querySelector(HEADINGS))],
+  hasSignatureBeside: [1.6, hasBeside("isSigned")],
+  hasSiteBeside: [-1.7, hasBeside("isSitely")],
+  hasAnswerBeside: [-1.0, hasBeside("changesNote")],
+};
+
+/** What speaks for a change between two texts: from the court to somebody else, and back to the court. */
+export const CHANGES = {
+  always: [0, -0.9, () => true],
+  sameForm: [-1.4, -1.8, (each) => each.form === each.above.form],
+  sameParent: [-0.6, -0.4, (each) => each.block.parentElement === each.above.block.parentElement],
+  belowHeading: [-0.2, -2.9, (each) => each.above.isHeading],
+  bothSentences: [-0.5, -0.1, (each) => each.isSaid && each.above.isSaid],
+  goesOn: [1.4, 0.7, (each) => each.goesOn],
+  entersPart: [0.7, -0.5, (each) => Boolean(each.part) && each.part !== each.above.part],
+  leavesPart: [-0.4, -0.4, (each) => Boolean(each.above.part) && each.part !== each.above.part],
+};
