@@ -118,7 +118,12 @@ TEST_F(ResearchScript, TellsWhoIsSignedIn) {
                                                                   {"factor", "needs_2fa"},
                                                                   {"push", "needs_2fa"},
                                                                   {"conflict", "session_conflict"},
-                                                                  {"seats", "session_conflict"},
+                                                                  {"seats", "needs_2fa"},
+                                                                  {"licences", "needs_2fa"},
+                                                                  {"several", "needs_2fa"},
+                                                                  {"bought", "needs_2fa"},
+                                                                  {"renewal", "authenticated"},
+                                                                  {"colleague", "login_required"},
                                                                   {"nothing", "unknown"}};
   for (const auto& [page, expected] : cases) {
     open("/?show=" + page);
@@ -146,7 +151,7 @@ TEST_F(ResearchScript, TakesNoResultForAQuestionOfTheSite) {
 }
 
 TEST_F(ResearchScript, SignsInAndAnswersBeforeThePageHasGone) {
-  for (const auto* page : {"form", "folded"}) {
+  for (const auto* page : {"form", "folded", "colleague"}) {
     open(std::string("/Members/Home.aspx?show=") + page);
     EXPECT_EQ(leave("SCC_LOGIN", kLogin), "{}unknown");
     awaitPage("/Members/Search.aspx");
@@ -229,7 +234,13 @@ TEST_F(ResearchScript, FindsTheFieldsOfOtherForms) {
             "t=breach&m=1&all=&from=&to="},
            {"Words <input name=t> <input type=checkbox name=all>Select all <input type=checkbox "
             "name=sc>Supreme Court",
-            "t=breach&all=on&from=&to="}}) {
+            "t=breach&all=on&from=&to="},
+           {"Client ID <input name=id> <input name=t>", "id=&t=breach&from=&to="},
+           {"<input name=t placeholder='client privilege'>", "t=breach&from=&to="},
+           {"Words <input name=t> <input type=checkbox name=a checked>E-mail me new judgments on this search "
+            "<input type=checkbox name=d checked>Use this as my default <input type=checkbox name=h "
+            "checked>Headnotes, too",
+            "t=breach&h=on&from=&to="}}) {
     open("/Members/Search.aspx");
     inSite("document.body.innerHTML = " + Json("<form action=SearchResult.aspx>" + fields +
                                                "<p>Yr. from / to: <input name=from size=4> - <input name=to "
@@ -299,6 +310,18 @@ TEST_F(ResearchScript, KeepsToACourtAlsoIfTheListDoesNot) {
   }
 }
 
+TEST_F(ResearchScript, TellsOfACourtThatTheSiteHasKept) {
+  open(kResults + "?count=4");
+  ask("SCC_READ_FACETS");
+  inSite("document.querySelector('#filters input').click()");
+  Json run = {{"query", "breach"}, {"topDocuments", 0}, {"autonomous", true}};
+  EXPECT_EQ(ask("SCC_EXTRACT_RESULTS", run)["warnings"],
+            Json::array({"SCC kept the filter Supreme Court of India from an earlier search: others may be "
+                         "missing."}));
+  run["facetPaths"] = Json::array({Json::array({"Courts", "Supreme Court of India"})});
+  EXPECT_FALSE(ask("SCC_EXTRACT_RESULTS", run).contains("warnings"));
+}
+
 TEST_F(ResearchScript, GoesOnWhereAFilterLoadsThePageAnew) {
   open(kResults + "?count=4&unfiltered");
   inSite(
@@ -328,6 +351,24 @@ TEST_F(ResearchScript, GoesOnWhereAFilterLoadsThePageAnew) {
   const auto count = listed().size();
   EXPECT_EQ(ask("SCC_LOAD_MORE_RESULTS", {{"pressed", {count}}})["warnings"].size(), 1U);
   EXPECT_EQ(listed().size(), count);
+}
+
+TEST_F(ResearchScript, PressesNothingBesideAFilter) {
+  for (const std::string other : {"<p>From <input size=4> <button>Apply</button>",
+                                  "<b>Saved searches</b><br><a href='#saved'>Delhi High Court</a> (9)"}) {
+    open(kResults + "?count=4&unfiltered");
+    inSite(
+        "window.pressed = []; const filters = document.querySelector('#filters'); filters.onclick = (event) "
+        "=> { "
+        "event.preventDefault(); pressed.push(event.target.hash); }; filters.innerHTML = "
+        "`<form><b>Court</b><br>"
+        "<a href='#delhi'>Delhi High Court</a> (1)<br><a href='#supreme'>Supreme Court</a> (3)<br>"
+        "<a href='#privy'>Privy Council</a> (0)<br>" +
+        other + "</form>`");
+    inScript("const now = performance.now.bind(performance); performance.now = () => now() * 10");
+    ask("SCC_APPLY_FACETS", {{"facetPaths", Json::array({Json::array({"Delhi High Court"})})}});
+    EXPECT_EQ(inSite("return pressed.join(' ')"), "#delhi") << other;
+  }
 }
 
 TEST_F(ResearchScript, AnswersAtOnceWhenThereAreNoResults) {
@@ -517,6 +558,11 @@ TEST_F(ResearchScript, SaysThatJudgementsCostSomething) {
            {"Each judgment opened costs 1 unit.", kSold},
            {"You have 38 units left. Opening a judgment uses one of them.", kSold},
            {"Tariff: Judgment view - Rs 30 | PDF - Rs 50 | Search - free", kSold},
+           {"Viewing a judgment is charged at Rs. 30 per document.", kSold},
+           {"Judgments opened from this list are billed to your firm.", kSold},
+           {"Your free views are used up. Further judgments cost Rs 40 each.", kSold},
+           {"Full text views are charged to your account at the end of the month.", kSold},
+           {"You have viewed 36 of the 50 judgments in your monthly allowance.", ""},
            {"Certified copies are charged at Rs 150 for each judgment.", ""},
            {"Subscribers read all judgments free. Non-subscribers pay Rs 50 per judgment.", ""}}) {
     open(kResults);
@@ -632,6 +678,24 @@ TEST_F(ResearchScript, LeavesOutWhatStandsAroundAJudgement) {
               "The suit was decreed.\n\nThe appeal must therefore succeed.")
         << around;
   }
+}
+
+TEST_F(ResearchScript, ReadsOnBelowTheCasesThatTheCourtItselfLists) {
+  const TemporaryFolder folder;
+  site.pages["/Members/NoteView.aspx"] = folder.path() / "page";
+  std::ofstream(folder.path() / "page")
+      << "<h1>Asha v. State</h1><p>(2019) 4 SCC 501<h2>Judgment</h2><p>The suit was decreed.<p>Learned "
+         "counsel "
+         "has relied on the following decisions:<p>(i) <a href='NoteView.aspx?ref=VD-2'>Banu v. Union</a>, "
+         "(2018) "
+         "7 SCC 9<p>(ii) <a href='NoteView.aspx?ref=VD-3'>Chand v. State</a>, (2017) 3 SCC 5<div "
+         "class=note>Our comment: The second one was overruled last year.</div><p>Neither of them helps the "
+         "appellant.<p>The appeal must therefore fail.";
+  open("/Members/NoteView.aspx");
+  EXPECT_EQ(ask("SCC_READ_CITATION_RESULT")["text"],
+            "The suit was decreed.\n\nLearned counsel has relied on the following decisions:\n\n"
+            "(i) Banu v. Union, (2018) 7 SCC 9\n\n(ii) Chand v. State, (2017) 3 SCC 5\n\n"
+            "Neither of them helps the appellant.\n\nThe appeal must therefore fail.");
 }
 
 TEST_F(ResearchScript, ReadsTheJudgementBehindItsTab) {
@@ -993,6 +1057,12 @@ TEST_F(ResearchScript, SavesWithWhatSavesTheJudgementAndNothingElse) {
             "PDF"},
            {"<select><option value=' Word'>Word<option value=' as PDF'>PDF</select><button>Download</button>",
             "Download as PDF"},
+           {"<form><select><option value=' mailed'>E-mail<option value=' here'>Save to disk</select>"
+            "<button type=button>Get PDF</button></form>",
+            "Get PDF here"},
+           {"<form><input type=radio value=' mailed' checked>E-mail <input type=radio>Fax<button type=button>"
+            "Get PDF</button></form>",
+            ""},
        }) {
     EXPECT_EQ(isClicked(tools), *pressed != 0) << tools;
     EXPECT_EQ(inSite("return pressed"), pressed) << tools;
@@ -1206,6 +1276,56 @@ TEST_F(ResearchScript, PressesOnlyWhatSavesInAPrintView) {
   }
 }
 
+TEST_F(ResearchScript, HasAPdfMadeOnceAndForThePersonAlone) {
+  const std::string opens = "<button onclick='nextElementSibling.hidden = false'>Save</button><div hidden>";
+  for (const auto& [tools, pressed] : std::initializer_list<std::pair<std::string, std::string>>{
+           {"<button onclick=\"nextSibling.data = 'We are making your PDF.'\">Save</button> ", "Save"},
+           {"<button onclick='this.remove()'>Save</button>", "Save"},
+           {"<div onclick='setTimeout(() => { this.innerHTML += 1 })'><button>Save</button></div>", "Save"},
+           {"<button>Download</button> or <button>Save</button> <button>Download</button>", "Download"},
+           {"<button>Continue</button>", "Continue"},
+           {opens + "<input type=checkbox checked value=' shared'>Share it with my "
+                    "team<button>Save</button></div>",
+            "Save,Save"},
+           {"<p>It has no TruePrint.</p>" + opens + "Shall others have it, too? <button>Yes</button></div>",
+            "Save"},
+           {"<input type=radio name=way value=' mailed' checked>E-mail <input type=radio name=way "
+            "value=' here'>Download <button>Continue</button>",
+            "Continue here"},
+           {"<p>You have reached your 50 downloads. Meera Iyer can allow more.</p><button>Continue</button>",
+            ""}}) {
+    const TemporaryFolder folder;
+    site.pages["/Members/Print.aspx"] = folder.path() / "page";
+    std::ofstream(folder.path() / "page")
+        << "<p>(2019) 4 SCC 501</p>" << tools
+        << "<script>pressed = []; addEventListener('click', ({target}) => { if (target.matches('button')) "
+           "pressed.push(target.textContent + (document.querySelector(':checked')?.value ?? '')); }, "
+           "true)</script>";
+    open("/Members/Print.aspx");
+    inScript("const now = performance.now.bind(performance); performance.now = () => now() * 10");
+    for (int looks = 0; looks < 3; ++looks) {
+      const auto answer = ask("SCC_CONFIRM_TRUEPRINT", {{"expectedCitation", "(2019) 4 SCC 501"}});
+      EXPECT_EQ(answer.contains("failure"), pressed.empty()) << tools;
+    }
+    EXPECT_EQ(inSite("return pressed.join()"), pressed) << tools;
+  }
+}
+
+TEST_F(ResearchScript, SavesTheNextPdfWhereOnePageShowsAll) {
+  open("/Members/Print.aspx");
+  inSite(
+      "document.querySelector('main').innerHTML = '<button onclick=\"saved = (window.saved ?? 0) + "
+      "1\">Save'");
+  inScript("const now = performance.now.bind(performance); performance.now = () => now() * 10");
+  for (const auto* saved : {"1", "2"}) {
+    inSite("history.pushState({}, '', 'NoteView.aspx')");
+    ask("SCC_TRIGGER_PDF", kSecond);
+    inSite("history.pushState({}, '', 'Print.aspx')");
+    ask("SCC_CONFIRM_TRUEPRINT");
+    EXPECT_EQ(inSite("return String(window.saved)"), saved);
+  }
+}
+
 TEST_F(ResearchScript, TellsOnceTheSiteHasNothingByACitation) {
   // What the page says before it is asked and while it looks, for how long it does, and its answer
   for (const auto& [page, hasNone] : std::initializer_list<std::pair<Json, bool>>{
@@ -1283,11 +1403,25 @@ TEST_F(ResearchScript, TakesNoOtherCaseForTheOnlyResult) {
             other,
         "<div><h3>" + title + "</h3>" + facts + "</div><div><h3>Recently viewed</h3>" + other + facts,
         "<p>1 of 120 shown</p><div>" + title + facts + "</div><h3>Your notes</h3><div>" + other + "</div>",
-        "<p>Total selected: 0</p><ul><li>" + title + "</ul>"}) {
+        "<p>Total selected: 0</p><ul><li>" + title + "</ul>",
+        "<div><h3>Continue reading</h3><div>" + other + facts + "</div></div><h3>Results</h3><div>" + title +
+            facts + "</div>",
+        "<table><tr><td>" + title + facts + "<tr><td><b>Other members also opened</b><tr><td>" + other +
+            facts + "</table>",
+        "<div><div>" + title + facts + "</div><div><i>Sponsored</i> " + other + facts + "</div></div>"}) {
     std::ofstream(page) << "<main><p>1 result</p>" << body;
     open(kResults);
     EXPECT_EQ(listed(), std::vector<std::string>{"VD-1"}) << body;
   }
+}
+
+TEST_F(ResearchScript, ListsNoResultsForOtherWords) {
+  open(kResults);
+  EXPECT_EQ(listed().size(), 3U);
+  inSite(
+      "document.querySelector('ol').insertAdjacentHTML('beforebegin', '<p>No results for <b>notice</b>. "
+      "Showing results for <a href=#>lease</a> instead.')");
+  EXPECT_EQ(ask("SCC_READ_SEARCH_OVERVIEW")["noResults"], true);
 }
 
 TEST_F(ResearchScript, ListsResultsBesideAnEmptyFolder) {
@@ -1353,6 +1487,26 @@ TEST_F(ResearchScript, FetchesNothingThatCostsAsksOrRemoves) {
   site.asked.clear();
   ask("SCC_EXTRACT_RESULTS", {{"query", "breach"}});
   EXPECT_EQ(site.asked, std::vector<std::string>{"/Members/NoteView.aspx?n=1&page=501"});
+}
+
+TEST_F(ResearchScript, LeavesWhatThePageAsksBeforeAJudgementToThePerson) {
+  site.pages[kResults] = kSite + "results_pressed.html";
+  const std::string dialog =
+      "<div role=dialog hidden>Opening this judgment uses 1 credit. <button>Open</button></div>";
+  for (const auto& [attribute, question, failure] : std::initializer_list<std::array<std::string, 3>>{
+           {"", dialog, "SCC takes a payment or credits for these judgements, so none was opened."},
+           {" onclick='return ask(this)'", "", "SCC showed none of the judgements that it lists."}}) {
+    open(kResults);
+    inSite("ask = () => false; document.querySelector('ol').outerHTML = " +
+           Json("<ul><li><a href='NoteView.aspx?n=1&page=1'" + attribute +
+                ">Asha v. State</a><p>(2019) 4 SCC 1</p><p>3 March 2019</p></ul>" + question)
+               .dump() +
+           "; document.querySelector('li a').addEventListener('click', (event) => event.preventDefault())");
+    inScript("const now = performance.now.bind(performance); performance.now = () => now() * 10");
+    site.asked.clear();
+    EXPECT_EQ(ask("SCC_EXTRACT_RESULTS", {{"query", "breach"}})["failure"], failure);
+    EXPECT_EQ(site.asked, std::vector<std::string>{}) << question;
+  }
 }
 
 TEST_F(ResearchScript, KeepsApartFromThePage) {

@@ -146,6 +146,9 @@ export function enter(field) {
 const WRITTEN = "textarea, input:is(:not([type]), [type=text], [type=search], [type=email], [type=tel], " +
   "[type=number], [type=password])";
 export const fields = () => all(WRITTEN);
+/** Without those that say for whom a search is done. A field without a name, behind one, seems to have the same. */
+export const fieldsOfSearch = () => fields().filter((field, place, some) =>
+  !wording.billed.test(nameOf(field)) || some.slice(0, place).some((other) => nameOf(other) === nameOf(field)));
 
 export function fill(field, value) {
   field.focus();
@@ -176,3 +179,10 @@ export function choicesNamed(pattern, root = document) {
   const named = [...root.querySelectorAll(CHOICES)].filter((choice) => pattern.test(choiceName(choice)));
   return [...new Set([...ownOnes(named), ...named])];
 }
+
+export const formOf = (control) => control.form ?? control.closest("form");
+
+/** Takes off the ticks beside a control by which its form would do more than was asked, such as to set an alert. */
+export const leaveUnasked = (control) => choicesNamed(wording.unasked)
+  .filter((choice) => choice.matches("[type=checkbox]") && formOf(choice) === formOf(control))
+  .forEach((choice) => turn(choice, false));

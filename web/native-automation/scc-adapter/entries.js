@@ -17,7 +17,8 @@ const isGroup = (text) => text.length < 60 && (wording.court.test(text) || wordi
 function namesSuggested(line, row) {
   if (!wording.suggested.test(line.text)) return false;
   if (!isHeading(line) && line.start.parentElement.closest(PRESSED)) return false;
-  // It says no more beside the row.
+  // It says no more beside the row. Without an element of its own it stands among the rows.
+  if (line.block.contains(row)) return true;
   let part = line.block;
   while (!part.parentElement.contains(row)) part = part.parentElement;
   return textOf(part) === line.text;
@@ -44,6 +45,16 @@ const hasOwnName = ({ title, row }) => linesIn(row).some((line) =>
   !title.contains(line.start) && follows(line.start, title));
 
 /**
+ * The list of a row that the site itself puts among the results. What is "Featured" can have been searched for, too:
+ * alone in its list, its judgement tells.
+ */
+function listOfOwn({ row }) {
+  const says = (pattern) => linesIn(row).some(({ text }) => pattern.test(text) && !isProse(text));
+  if (says(wording.sponsored)) return { isSuggested: true };
+  return says(wording.singled) ? { isSuggested: false } : null;
+}
+
+/**
  * Rows in their order, each with its `list`. A heading begins another one, and so does any word between rows that stand
  * in different parts of the page.
  */
@@ -65,12 +76,13 @@ function listed(found) {
       entry.list = { isSuggested: true };
       continue;
     }
-    const list = entry.row[0].parentElement;
-    const before = last?.row[0].parentElement;
-    const goesOn = list === before ? !above.some(isHeading)
-      : !above.length && list.parentElement === before?.parentElement;
-    entry.list = goesOn ? last.list : { isSuggested: isSuggested(entry.row, above) };
-    last = entry;
+    const part = entry.row[0].parentElement;
+    const isName = (each) => isHeading(each) || namesSuggested(each, entry.row[0]);
+    const goesOn = part === last?.part ? !above.some(isName)
+      : !above.length && part.parentElement === last?.part.parentElement;
+    const list = goesOn ? last.list : { isSuggested: isSuggested(entry.row, above) };
+    entry.list = (!list.isSuggested && listOfOwn(entry)) || list;
+    last = { part, list };
     above = [];
   }
   return [...seen].filter(({ list }) => list);
@@ -113,7 +125,9 @@ function areAlike(rows) {
     placeOf(each.title) === placeOf(title));
 }
 
-const nameIn = ({ title }) => linesOf(title).find(({ text }) => wording.parties.test(text))?.text;
+/** Without its number in the list, which can be gone beside the judgement on screen. */
+const nameIn = ({ title }) =>
+  linesOf(title).find(({ text }) => wording.parties.test(text))?.text.replace(/^[^\p{L}]+/u, "");
 
 // The names of the cases that were listed last
 let names = new Set();
@@ -146,7 +160,7 @@ const listings = untilChanged(() => {
 });
 export const entries = untilChanged(() => {
   const results = listings().filter(isResult);
-  if (!areListed(results)) names = new Set(results.map(nameIn));
+  if (results.some((each) => !names.has(nameIn(each)))) names = new Set(results.map(nameIn));
   return results;
 });
 

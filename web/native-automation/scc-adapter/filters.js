@@ -3,10 +3,10 @@
 import { wording } from "./wording.js";
 import { ageOf, until, untilChanged } from "./waiting.js";
 import { HEADINGS, tidy } from "./text.js";
-import { around } from "./controls.js";
+import { around, follows } from "./controls.js";
 import { isInEntry } from "./entries.js";
 import { moment } from "./loading.js";
-import { readResults, results } from "./results.js";
+import { linesBesideRows, readResults, results } from "./results.js";
 import { courtOf, isSameCourt } from "./courts.js";
 
 const BRANCHES = "li, ul, ol, details, fieldset, [role=treeitem], [role=group]";
@@ -88,13 +88,21 @@ function isOneOfMany({ choice }, filters) {
   return group !== document && !group.matches("body, main");
 }
 
+/** Whether a choice is one of the person's own, such as those of "Saved searches": what stands above them tells. */
+function isOwn(choice, isFilter) {
+  const isName = ({ text }) => wording.ownLists.test(text) || (/\p{L}/u.test(text) && !isFilter(text));
+  const above = linesBesideRows().findLast((line) => follows(line.start, choice) && isName(line));
+  return Boolean(above) && wording.ownLists.test(above.text);
+}
+
 /** The filters of one kind: the way to each from the root, its count, and what chooses it. */
 function filtersOf(kind, isFilter) {
   const choices = choicesOf(kind);
   const found = [...choices].flatMap((choice) => {
     const words = wordsOf(choice, { kind, choices, isFilter });
     const [, label, countText] = COUNTED.exec(words) ?? [words, words, ""];
-    return label ? { path: [...branchesAbove(choice, label), label], countText, choice } : [];
+    const isFound = label && !isOwn(choice, isFilter);
+    return isFound ? { path: [...branchesAbove(choice, label), label], countText, choice } : [];
   });
   return kind === LINKS ? found.filter((filter) => isOneOfMany(filter, found)) : found;
 }

@@ -7,7 +7,8 @@ import { ageOf, until } from "./waiting.js";
 import { isAt, paths } from "./navigation.js";
 import { shown, tidy } from "./text.js";
 import {
-  all, awaitButton, choiceName, choicesNamed, controlNamed, fields, fill, groupOf, nameOf, near, ownOnes, turn,
+  all, awaitButton, choiceName, choicesNamed, controlNamed, fields, fieldsOfSearch, fill, groupOf, nameOf, near,
+  ownOnes, turn,
 } from "./controls.js";
 import { citationKey } from "./citations.js";
 import { hasAnswered, saysNoResults } from "./results.js";
@@ -73,8 +74,9 @@ async function fillParts(citation) {
 }
 
 const citationField = () => {
-  const own = ownOnes(fields());
-  return [...own, ...fields()].find((field) => wording.citation.test(`${nameOf(field)} ${groupOf(field)}`)) ??
+  const typed = fieldsOfSearch();
+  const own = ownOnes(typed);
+  return [...own, ...typed].find((field) => wording.citation.test(`${nameOf(field)} ${groupOf(field)}`)) ??
     own.find((field) => near(field, wording.citation, 150) && !isAnyPart(field));
 };
 

@@ -6,11 +6,12 @@ import { memory } from "./memory.js";
 import { citationKey, datesIn, isSameDay, keysOf } from "./citations.js";
 import { sameParties } from "./parties.js";
 import { readResults, saysHowMany, saysNoResults } from "./results.js";
+import { keptCourts } from "./narrowing.js";
 import { citationIn, dayIn, identityOf, keyBeside, ownKeys } from "./identity.js";
 import { documentReader } from "./fetching.js";
 import { mayFetch } from "./openers.js";
 import { pressingReader, sellsAll } from "./opening.js";
-import { isSold } from "./prices.js";
+import { asksPrice, isSold } from "./prices.js";
 import { isSought, matchingParagraphs } from "./sought.js";
 import { courtFilter } from "./courts.js";
 import { yearFilter } from "./years.js";
@@ -165,7 +166,8 @@ export async function extractVerifiedResults(options) {
   const judgements = finds.filter(({ isOther }) => !isOther);
   if (judgements.length && !judgements.some(({ match }) => match?.metadata.identity.verified)) {
     const first = (await readResults().catch(() => [])).slice(0, finds.length);
-    throw new Error(first.length && first.every(isSold) ? failures.sold : failures.noneShown);
+    const isCharged = asksPrice() || (first.length && first.every(isSold));
+    throw new Error(isCharged ? failures.sold : failures.noneShown);
   }
   const isEmpty = saysNoResults();
   const sought = new Set(finds.filter((each) => each.isSought).map((each) => each.list));
@@ -174,10 +176,13 @@ export async function extractVerifiedResults(options) {
   }
   const isOnly = new Set(list.map((entry) => entry.list)).size === 1;
   const found = kept.filter((each) => sought.has(each.list) || (!isEmpty && (isOnly || !sought.size)));
+  // Nobody looks at the list of a run.
+  const courts = options.autonomous ? keptCourts(options.facetPaths) : [];
+  const narrowed = courts.map((court) => `SCC kept the filter ${court} from an earlier search: others may be missing.`);
   return {
     identity_version: 1,
     items: list.map(({ doi }) => ({ doi })),
     resultConsolidation: { matches: found.flatMap(({ match }) => match ?? []) },
-    ...remarks(found.flatMap(({ warnings }) => warnings)),
+    ...remarks([...narrowed, ...found.flatMap(({ warnings }) => warnings)]),
   };
 }

@@ -4,7 +4,7 @@ import { wording } from "./wording.js";
 import { remarks } from "./answers.js";
 import { memory } from "./memory.js";
 import { acrossPages } from "./navigation.js";
-import { around, buttonFor, fields, isEnabled, isOn, nameOf, PRESSED, turn } from "./controls.js";
+import { around, buttonFor, fields, formOf, isEnabled, isOn, leaveUnasked, nameOf, PRESSED, turn } from "./controls.js";
 import { tellsOfMoreThan } from "./amounts.js";
 import { entries, isInEntry } from "./entries.js";
 import { linesBesideRows, readResults, renew } from "./results.js";
@@ -23,7 +23,9 @@ function areAll(filters) {
 
 /** The nearest button that applies a choice, which can be folded away with it. */
 export function applyFor(choice) {
-  const buttons = [...document.querySelectorAll(PRESSED)].filter((button) => isEnabled(button) && !isInEntry(button));
+  const isOfOther = (button) => ![null, formOf(choice)].includes(formOf(button));
+  const buttons = [...document.querySelectorAll(PRESSED)]
+    .filter((button) => isEnabled(button) && !isInEntry(button) && !isOfOther(button));
   const nearest = (...patterns) => {
     const named = buttons.filter((button) => patterns.some((pattern) => pattern.test(nameOf(button))));
     const group = around(choice, (part) => named.some((button) => part.contains(button)));
@@ -36,18 +38,27 @@ export function applyFor(choice) {
   return entries().some(({ row: [first] }) => found.group.contains(first)) ? null : found.button;
 }
 
+/** Presses such a button, for these results alone. */
+export function apply(button) {
+  if (!button) return;
+  leaveUnasked(button);
+  button.click();
+}
+
 /** Turns a filter on or off. False if the site does nothing for so many seconds. */
 async function press(choice, on, seconds) {
-  const act = () => (choice.matches("a") ? choice.click() : turn(choice, on));
+  // A link narrows by itself: the button beside it is for other filters, and would undo that.
+  if (choice.matches("a")) return renew(() => choice.click(), seconds);
+  const act = () => turn(choice, on);
   if (applyFor(choice)) {
     act();
-    return renew(() => applyFor(choice)?.click(), seconds);
+    return renew(() => apply(applyFor(choice)), seconds);
   }
   const list = choice.closest("select");
   if (await renew(act, list ? 5 : seconds)) return true;
   // The button of a list can be a picture.
   const button = list && buttonFor(list, wording.apply);
-  return Boolean(button) && renew(() => button.click(), seconds);
+  return Boolean(button) && renew(() => apply(button), seconds);
 }
 
 /** Whether a choice takes the place of the one before. Of links nobody knows. */
@@ -91,6 +102,16 @@ async function choose(facetPaths, pressed) {
     if (!isHonoured && !isListed(path)) missing.push(`SCC does not offer the filter ${path.join(" › ")}.`);
   }
   return remarks(missing);
+}
+
+/** The courts to which the site still narrows its results, though this search asks for others or for none. */
+export function keptCourts(facetPaths = []) {
+  const offered = facets().filter(({ path }) => courtOf(path));
+  const chosen = offered.filter(({ choice }) => isOn(choice));
+  // Several that are all chosen leave nothing out.
+  if (chosen.length > 1 && chosen.length === offered.length) return [];
+  return chosen.map(({ path }) => courtOf(path))
+    .filter((court) => !facetPaths.some((path) => isSameCourt(courtOf(path), court)));
 }
 
 export const applyFacets = ({ facetPaths, pressed }) => acrossPages((before) => choose(facetPaths, before), pressed);

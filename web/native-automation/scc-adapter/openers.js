@@ -7,14 +7,17 @@ import { all, follows, isEnabled, isInOther, loads, nameOf, PRESSED } from "./co
 import { citationsIn, withoutCitations } from "./citations.js";
 import { leadsToAnother } from "./facts.js";
 import { leadsTo, paths } from "./navigation.js";
-import { isFree, isSold } from "./prices.js";
+import { asksPrice, isFree, isSold } from "./prices.js";
+
+/** Whether a link leads to a place in the judgement on screen, as the sign beside a paragraph does. */
+const leadsWithin = ({ hash }) => Boolean(hash && document.getElementById(hash.slice(1)));
 
 /** Whether a control names a case or leads to one, and is no reference in the middle of a sentence. */
 export function namesCase(control) {
   const name = nameOf(control);
   if (wording.fullScreen.test(name) || wording.saveDocument.test(name)) return false;
-  const leads = leadsTo(control, paths.document) || wording.parties.test(name) || citationsIn(name).length ||
-    control.closest(HEADINGS);
+  const leads = (leadsTo(control, paths.document) && !leadsWithin(control)) || wording.parties.test(name) ||
+    citationsIn(name).length || control.closest(HEADINGS);
   if (!leads) return false;
   const before = besideIn(control, "previousSibling");
   const around = before + besideIn(control, "nextSibling");
@@ -64,12 +67,12 @@ export function openerOf(entry) {
   return [open, ...others].find(saysOpen);
 }
 
-// Such a question belongs to the person. Nobody hears it where the page behind it is only fetched.
-const ASKS = "[onclick*='confirm('], [data-confirm]";
+// A script can ask the person first. Nobody hears it where the page behind a link is only fetched.
+const ASKS = "[onclick*='return '], [onclick*='confirm('], [data-confirm]";
 
 /** Whether a result leads to a page of its judgement. That of the list shows the list once more, beside it. */
 export const mayFetch = (entry) => Boolean(entry.link) && entry.open.pathname !== location.pathname &&
-  !entry.open.matches(ASKS) && openerOf(entry) === entry.open;
+  !entry.open.matches(ASKS) && !asksPrice() && openerOf(entry) === entry.open;
 
 /** What leads from the headnotes of a judgement on screen to its whole text, as "Full text" or the tab "Judgment" do. */
 export function fullTextIn(part) {

@@ -24,7 +24,7 @@ import { agrees, expectation, hasParties, identityOf, judgmentOf, ownKeys } from
 /** Whether the site says beside its list that it takes something to open a judgement. Courts speak of sums, too. */
 export const sellsAll = () => linesBesideRows()
   .filter(({ text, start }) => text.length < 200 && !wording.legend.test(text) && !readingPane()?.contains(start))
-  .flatMap(({ text }) => text.replace(wording.balance, "").split(/(?<=[.!?;]) |\|/))
+  .flatMap(({ text }) => text.replace(wording.balance, "").split(/(?<=[.!?;])(?<!\brs\.) |\|/i))
   .some((said) => wording.opensEach.test(said) && wording.price.test(said));
 
 /** The program tells where a script of the page has led, and keeps the page. */

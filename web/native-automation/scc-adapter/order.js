@@ -10,7 +10,7 @@ import {
 import { isInEntry } from "./entries.js";
 import { renew, results } from "./results.js";
 import { COUNTED } from "./filters.js";
-import { applyFor } from "./narrowing.js";
+import { apply, applyFor } from "./narrowing.js";
 
 const speaksOfSorting = (choice) => {
   const list = choice.closest("select, fieldset, [role=group], [role=radiogroup], [role=listbox], [role=menu]");
@@ -56,7 +56,7 @@ async function sort(sortOrder, pressed) {
     // Nothing happens where the results have that order already, or where a list has a button of its own.
     const isListed = await renew(() => (choice.matches(CHOICES) ? turn(choice) : choice.click()), 5);
     const button = !isListed && applyFor(choice);
-    if (button) await renew(() => button.click(), 5);
+    if (button) await renew(() => apply(button), 5);
   };
   const pick = async (choice) => {
     if (choice && !isOn(choice) && !pressed.includes(choiceName(choice))) await press(choice);

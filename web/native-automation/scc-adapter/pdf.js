@@ -66,10 +66,15 @@ function choose(name, part) {
   if (choice) turn(choice);
 }
 
-/** Chooses a PDF for this computer, and nothing that would be sent with it. */
+/** Whether "E-mail" or the like is chosen among the ways to have a judgement. */
+const isSent = (part) => ownOnes(choicesNamed(wording.extras, part))
+  .some((each) => each.matches("option, [type=radio]") && isOn(each));
+
+/** Chooses a PDF for this computer, and nothing that would be sent with it or in its place. */
 function choosePdf(part) {
   choose(wording.saves[0], part);
   choose(wording.here, part);
+  for (const way of [wording.saves[1], wording.save]) if (isSent(part)) choose(way, part);
   choicesNamed(wording.extras, part).filter((each) => each.matches("[type=checkbox]"))
     .forEach((each) => turn(each, false));
 }
@@ -97,13 +102,15 @@ function follow(link) {
 }
 
 /**
- * Presses a tool, and then what saves in what it opens in place: a menu, and a question at most. A page can also make its
- * tools anew with each press. Tells whether that leads to a PDF.
+ * Presses a tool, and then what saves in what it opens in place: a menu, and a question at most. A page can also make
+ * its tools anew with each press. Tells whether that leads to a PDF.
  */
 async function pressThrough(tool, isMenu, most = 2) {
   const before = new Set(all("*"));
   const isDisturbed = watchPerson();
-  choosePdf(tool.form ?? tool.parentElement);
+  const form = tool.form ?? tool.parentElement;
+  choosePdf(form);
+  if (isSent(form)) return false;
   const link = press(tool);
   if (link && !isMenu) follow(link);
   if (link) return !isMenu;
@@ -116,7 +123,7 @@ async function pressThrough(tool, isMenu, most = 2) {
   const opened = around(next, (part) => before.has(part.parentElement));
   choosePdf(opened);
   choose(wording.allPages, opened);
-  return pressThrough(next, false, most - 1);
+  return !isSent(opened) && pressThrough(next, false, most - 1);
 }
 
 /** Also in a bar at the top of the page, but not in the row of another result. */
@@ -160,6 +167,7 @@ async function save() {
 }
 
 export async function triggerPdf(source) {
+  memory.saving = null;  // That of the PDF before, where one page shows all.
   const expected = expectation(source);
   const isExpected = Boolean(expected.documentId || expected.citation);
   if (memory.opened.page && memory.opened.doi === expected.documentId) {
@@ -210,54 +218,66 @@ function printForm() {
   return { form, saves: choice ? savesIn(form) : ownOnes(savesIn(form)) };
 }
 
-const failuresToSave = () => pageLines().map(({ text }) => text).filter((text) => wording.notSaved.test(text));
+/** Whether the print view says something of which this holds since the latest press there. */
+const saysSince = (lines, pattern) =>
+  lines.some(({ text }) => pattern.test(text) && !memory.saving.saidBefore.includes(text));
 
 /** How far the work of this page is. Once "Save" was pressed, the site can say that there will be no PDF. */
 export function progress() {
   if (isAt(paths.findByCitation)) return { failed: hasNoCitation() };
-  const isNew = (text) => !memory.saidBefore.includes(text);
-  return isAt(paths.print) ? { failed: Boolean(memory.saidBefore) && failuresToSave().some(isNew) } : memory.progress;
+  if (!isAt(paths.print)) return memory.progress;
+  return { failed: Boolean(memory.saving?.saidBefore) && saysSince(pageLines(), wording.notSaved) };
 }
 
+/** Whether only the person can go on, as where somebody else has to allow it or would get a copy, too. */
+const isForPerson = (control) => !isFree(control) || Boolean(near(control, wording.ofColleagues, 400));
+
 /**
- * Presses what a print view has before "Save", such as "TruePrint", "Continue" and "Confirm", and then that. Nothing has
- * to say "Save". Tells whether the judgement is to be as it was printed, and how many pages that has, if it is said.
+ * Presses what a print view has before "Save", such as "TruePrint", "Continue" and "Confirm", and then that. Nothing
+ * has to say "Save". Notes whether the judgement is to be as it was printed, and tells its number of pages, if known.
  */
 async function saveStepByStep(isChosen) {
-  const pressed = [];
+  const { saving } = memory;
+  // The program asks again until the PDF comes, and each press can have one more made. A page can have a button twice,
+  // or make it anew.
+  const isDone = (control) => {
+    const same = saving.pressed.filter((each) => nameOf(each) === nameOf(control));
+    return saving.known.has(control) ? saving.isSaved || same.length > 0 : same.some((each) => !each.isConnected);
+  };
   const step = (pattern) => ownOnes(all(PRESSED)).find((control) => isEnabled(control) &&
-    pattern.test(nameOf(control)) && !pressed.includes(nameOf(control)) && isFree(control));
-  const save = () => printForm().saves.find(isEnabled);
+    pattern.test(nameOf(control)) && !isDone(control) && !isForPerson(control));
+  const save = () => printForm().saves.find((control) => isEnabled(control) && !isDone(control));
   // The best may wait until the site has counted the pages. What can be pressed meanwhile does something else.
   const start = performance.now();
   const isWaiting = () => performance.now() - start < 10_000 &&
     printForm().saves.slice(0, 1).some((each) => !isEnabled(each));
-  const next = () => isAt(paths.print) && ((!isChosen && step(wording.choosesTruePrint)) ||
+  const next = () => isAt(paths.print) && !isSent(document) && ((!isChosen && step(wording.choosesTruePrint)) ||
     (!isWaiting() && (save() || step(wording.goOn))));
-  let isAgreed = isChosen;
-  let pages = await until(pagesTold, isChosen ? 2 : 0);
-  let known;
-  const first = await until(next, 20);
+  const isFirst = !saving.pressed.length;
+  let pages = await until(pagesTold, isChosen || saving.isAgreed ? 2 : 0);
+  const first = await until(next, isFirst ? 20 : 0);
   const isSold = () => savesOf(document).some((each) => isEnabled(each) && !isFree(each));
-  if (!first) throw new Error(isSold() ? failures.soldPdf : failures.pageState);
+  if (!first && isFirst) throw new Error(isSold() ? failures.soldPdf : failures.pageState);
   for (let button = first; button; button = await until(next, 5)) {
-    const isLast = button === save();
-    isAgreed ||= !isLast && Boolean(near(button, wording.truePrint, 600));
+    saving.isSaved = button === save();
+    saving.isAgreed ||= !saving.isSaved && Boolean(near(button, wording.truePrint, 600));
     pages ??= pagesTold();
-    pressed.push(nameOf(button));
-    memory.saidBefore = failuresToSave();
-    known = new Set(all(PRESSED));
+    saving.pressed.push(button);
+    saving.known = new Set(all(PRESSED));
+    saving.saidBefore = pageLines().map(({ text }) => text);
     button.click();
-    if (isLast) break;
+    if (saving.isSaved) break;
   }
-  return { isAgreed, pages, known };
+  return pages;
 }
 
 /** Asks the print view for the whole judgement as it was printed, and answers before its PDF comes. */
 export async function confirmTruePrint(source) {
+  memory.saving ??= { pressed: [], known: new Set() };
+  const { saving } = memory;
   const choices = () => choicesNamed(wording.truePrint);
-  const hasCome = () =>
-    choices().length || savesOf(document).length || controlNamed([wording.truePrint, wording.goOn]);
+  const hasCome = () => saving.pressed.length || choices().length || savesOf(document).length ||
+    controlNamed([wording.truePrint, wording.goOn]);
   await until(() => isAt(paths.print) && hasCome(), 20, failures.pageState);
 
   const named = pageLines().flatMap(({ text }) => citationsIn(text)).map(citationKey);
@@ -269,12 +289,15 @@ export async function confirmTruePrint(source) {
   if (whole) turn(whole);
   choosePdf(document);
   choices().forEach((choice) => turn(choice));
-  const { isAgreed, pages, known } = await saveStepByStep(choices().some(isOn));
-  // Else the question comes once "Save" was pressed.
-  const answer = () => ownOnes(all(PRESSED)).filter(isEnabled).find((control) => !known.has(control) &&
-    wording.confirm.test(nameOf(control)) && isFree(control) && near(control, wording.truePrint, 600));
-  const agree = isAgreed ? null : await until(answer, 3);
+  const isChosen = choices().some(isOn);
+  const pages = await saveStepByStep(isChosen);
+  // Else the question comes once "Save" was pressed. Others can come, too, such as whether colleagues want a copy.
+  const isAsked = (part) => Boolean(part) && saysSince(linesOf(part), wording.truePrint);
+  const answer = () => ownOnes(all(PRESSED)).filter(isEnabled).find((control) => !saving.known.has(control) &&
+    wording.confirm.test(nameOf(control)) && !isForPerson(control) && isAsked(near(control, wording.truePrint, 600)));
+  const agree = isChosen || saving.isAgreed ? null : await until(answer, 3);
   const told = pages ?? pagesTold();
   agree?.click();
-  return { confirmed: isAgreed || Boolean(agree), ...(told ? { pages: told } : {}) };
+  saving.isAgreed ||= isChosen || Boolean(agree);
+  return { confirmed: saving.isAgreed, ...(told ? { pages: told } : {}) };
 }

@@ -3,7 +3,7 @@
 
 import { wording } from "./wording.js";
 import { untilChanged } from "./waiting.js";
-import { isElement, isProse, linesIn, linesOf, nodesBeside, pageLines, textOf, tidy } from "./text.js";
+import { DIALOGS, isElement, isProse, linesIn, linesOf, nodesBeside, pageLines, textOf, tidy } from "./text.js";
 import { all, follows, isInOther, nameOf, PRESSED } from "./controls.js";
 import { withoutCitations } from "./citations.js";
 
@@ -97,3 +97,10 @@ export function isSold({ open, row }) {
   return [...said, ...shownAs].flatMap((text) => text.split(/ [–—|·-] |[,;] /))
     .some((part) => wording.asksMoney.test(withoutCitations(part)));
 }
+
+/** Whether the page is about to ask for something, in a dialog that nobody sees yet or in the words of a script. */
+export const asksPrice = untilChanged(() => {
+  const dialogs = [...document.querySelectorAll(DIALOGS)].map(({ textContent }) => tidy(textContent));
+  const questions = [...document.scripts].flatMap(({ text }) => text.match(/\bconfirm\(.{0,300}/g) ?? []);
+  return [...dialogs, ...questions].some((text) => wording.charged.test(text));
+});

@@ -2,6 +2,7 @@
 
 import { wording } from "./wording.js";
 import { failures, limits, remarks } from "./answers.js";
+import { memory } from "./memory.js";
 import { ageOf, pause, until, untilChanged } from "./waiting.js";
 import { acrossPages, isAt, paths } from "./navigation.js";
 import { isProse, linesIn, linesOf, MARGIN, pageLines, textOf } from "./text.js";
@@ -23,6 +24,9 @@ const listsNoJudgement = () => tellsOfSome(linesBesideRows()) &&
   all("a").some((link) => link.pathname === paths.document && !link.closest(MARGIN) && !isInEntry(link)) &&
   !hasLine(linesBesideRows(), (text) => wording.parties.test(text) || citationsIn(text).length > 0);
 const hasNoJudgement = () => saysNoResults() || listsNoJudgement();
+
+/** Whether the list is for other words, because nothing has those that were sought. */
+const isForOthers = () => hasLine(linesBesideRows(), (text) => wording.replaced.test(text));
 
 /** Whether the site lists nothing because it can't tell what is sought. */
 const isRefused = () => !entries().length &&
@@ -56,7 +60,8 @@ function isListed() {
 export async function results() {
   if (!isAt(paths.results)) throw new Error(failures.results);
   // A judgement that is being read can stand in place of the list.
-  const back = !entries().length && !hasNoJudgement() && wayBack();
+  const isTab = (control) => Boolean(memory.opened.part) && wording.listTab.test(nameOf(control));
+  const back = !entries().length && !hasNoJudgement() && (wayBack() ?? all(PRESSED).find(isTab));
   if (back) {
     back.click();
     // The browser's own way back follows a moment later, and would close what is opened meanwhile.
@@ -64,7 +69,7 @@ export async function results() {
   }
   await until(() => isListed() || isUnreadable(), 30, failures.results);
   if (isUnreadable()) throw new Error(failures.unreadable);
-  return entries().slice(0, limits.results);
+  return isForOthers() ? [] : entries().slice(0, limits.results);
 }
 
 /** Whether the site has answered a request that the page has made since then. */

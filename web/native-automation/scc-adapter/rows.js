@@ -3,14 +3,20 @@
 
 import { wording } from "./wording.js";
 import { DIALOGS, HEADINGS, isBlock, isElement, linesIn, pageLines } from "./text.js";
-import { all, nameOf } from "./controls.js";
+import { all, nameOf, PRESSED } from "./controls.js";
 import { citationsIn, datesIn } from "./citations.js";
+import { isColumnName } from "./doubt.js";
 import { namesCase, saysOpen } from "./openers.js";
 
 const ROWS = "li, tr, article, [role=listitem], [role=row], [role=article]";
 
 /** "Remove A v. B" is no title beside "A v. B". */
 const saysMoreThan = (control, name) => nameOf(control).slice(1).includes(name);
+
+const tabsAround = (control) => control.closest("ul, ol, [role=tablist]");
+/** Tabs with judgements, or the way to one that is on screen: "Results" is among them, and leads back. */
+const judgementTabs = () => all(PRESSED).filter((control) => wording.listTab.test(nameOf(control)))
+  .map(tabsAround).filter(Boolean);
 
 const hasHand = (element) => getComputedStyle(element).cursor === "pointer" || Boolean(element.closest("tr[onclick]"));
 
@@ -53,10 +59,12 @@ const tells = (row, needed) => has(traitsIn(linesIn(row).map(({ text }) => text)
 
 /** The rows in a part of the page that its titles divide, each from the line of a title to the next. */
 function rowsBetween(titles, part, needed) {
+  // Styles can put links that follow each other into lines of their own.
+  const isBeside = (node) => Boolean(node) && !isBlock(node) && !titles.some((title) => node.contains(title));
   const first = new Map(titles.toReversed().map((title) => {
     let node = title;
     while (node.parentNode !== part) node = node.parentNode;
-    while (!isBlock(node) && node.previousSibling && !isBlock(node.previousSibling)) node = node.previousSibling;
+    while (!isBlock(node) && isBeside(node.previousSibling)) node = node.previousSibling;
     return [node, title];
   }));
   const rank = titles[0].closest(HEADINGS)?.tagName ?? "H7";
@@ -125,8 +133,9 @@ function rowElements(parts) {
  */
 export function findRows(needed) {
   const holds = traitsOfParts();
+  const tabs = judgementTabs();
   const controls = all("a, button, input:is([type=button], [type=submit], [type=image]), [role=link], [role=button]")
-    .filter((control) => !control.closest(DIALOGS));
+    .filter((control) => !control.closest(DIALOGS) && !tabs.includes(tabsAround(control)));
   // Where a control says that it opens the case, a press elsewhere may only mark the row.
   const cards = cardsWithout(controls.filter((each) => namesCase(each) || saysOpen(each)));
   const openers = [...controls, ...cards];
@@ -136,7 +145,8 @@ export function findRows(needed) {
   const named = opening.filter((each) => !wording.newWindow.test(nameOf(each)));
   // Names can stand beside what opens their cases, as in a table whose rows end with "View".
   const isNameless = (view) => !opening.some((each) => (view.closest(ROWS) ?? document).contains(each));
-  const views = controls.filter((each) => saysOpen(each) && isNameless(each));
+  // What is called "Judgment" above a column sorts it.
+  const views = controls.filter((each) => saysOpen(each) && isNameless(each) && !isColumnName(each));
   // One alone can be a tool of the judgement that has taken the list's place.
   const isOfCase = (each) => [wording.newWindow, wording.textTab].some((name) => name.test(nameOf(each)));
   const isOfList = (each) => views.length > 1 || !isOfCase(each);

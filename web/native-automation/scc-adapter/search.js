@@ -5,7 +5,8 @@ import { failures, remarks } from "./answers.js";
 import { until } from "./waiting.js";
 import { acrossPages, isAt, leave, paths } from "./navigation.js";
 import {
-  around, awaitButton, buttonFor, choicesNamed, enter, fields, fill, groupOf, isOn, nameOf, near, ownOnes, turn,
+  around, awaitButton, buttonFor, choicesNamed, enter, fields, fieldsOfSearch, fill, groupOf, isOn, leaveUnasked,
+  nameOf, near, ownOnes, turn,
 } from "./controls.js";
 import { renew, results } from "./results.js";
 import { codeField, passwordField } from "./login-form.js";
@@ -39,7 +40,7 @@ function chooseMode(mode) {
 function wordsField() {
   if (!isAt(paths.search)) return null;
   const years = yearFields();
-  const written = fields().filter((field) => !field.matches("[type=password], [type=number], [readonly]") &&
+  const written = fieldsOfSearch().filter((field) => !field.matches("[type=password], [type=number], [readonly]") &&
     !years.includes(field) && !takesYear(field) && !isForYear(field));
   const isForFact = (field) => wording.facts.test(nameOf(field));
   // A quick search has no modes.
@@ -97,6 +98,7 @@ export async function runKeywordSearch({ request }) {
   if (!autonomous) missing.push(...refused.map((year) => `the year ${year}`));
   fill(field, isQuoted ? `"${query.replaceAll('"', "")}"` : query);
 
+  leaveUnasked(field);
   const button = await awaitButton(field, wording.search);
   const left = await leave(() => (button ? button.click() : enter(field)), () => isAt(paths.results), 30);
   if (!left) throw new Error(failures.results);

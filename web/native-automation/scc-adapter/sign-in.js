@@ -6,7 +6,7 @@ import { until } from "./waiting.js";
 import { isLeaving, leave } from "./navigation.js";
 import { shown, textOf } from "./text.js";
 import {
-  awaitButton, buttonFor, choicesNamed, controlBelow, controlNamed, enter, fields, fill, isEnabled, turn,
+  awaitButton, buttonFor, choicesNamed, controlBelow, controlNamed, enter, fields, fill, isEnabled, leaveUnasked, turn,
 } from "./controls.js";
 import { nameField, nameFieldBefore, passwordField, staysHere } from "./login-form.js";
 import { remembersAccount, sessionOffer, signInState } from "./signed-in.js";
@@ -54,9 +54,8 @@ export async function login({ credentials: { username, password }, pressed = [] 
     if (!remembered.toLowerCase().includes(username.toLowerCase())) throw new Error(failures.otherAccount);
   }
   fill(passwordInput, password);
+  leaveUnasked(passwordInput);
   choicesNamed(wording.staySignedIn).filter(shown).slice(0, 1).forEach((choice) => turn(choice));
-  choicesNamed(wording.unasked).filter((choice) => choice.matches("[type=checkbox]"))
-    .forEach((choice) => turn(choice, false));
 
   const button = await awaitButton(passwordInput, wording.sendLogin);
   const before = signInState();

@@ -6,6 +6,7 @@ import { isAt, isLeaving, paths } from "./navigation.js";
 import { MARGIN, pageLines } from "./text.js";
 import { all, controlNamed, fields, isEnabled, leadsAway, nameOf, near, ownOnes, PRESSED } from "./controls.js";
 import { isInEntry } from "./entries.js";
+import { isFree } from "./prices.js";
 import { isBusy } from "./loading.js";
 import { openDocument } from "./judgement.js";
 import { canSignOut, codeField, nameField, passwordField } from "./login-form.js";
@@ -19,7 +20,9 @@ export const remembersAccount = () => all(PRESSED).some((control) => {
 
 /** The button that ends the session elsewhere, below a sentence that tells of it. */
 export function sessionOffer() {
-  const controls = all(PRESSED).filter(isEnabled).map((control) => ({ control, name: nameOf(control) }));
+  // "Continue as Ravi Menon" ends nothing.
+  const controls = all(PRESSED).filter(isEnabled).map((control) => ({ control, name: nameOf(control) }))
+    .filter(({ name }) => !wording.remembered.test(name));
   const offers = (some, pattern) =>
     some.find(({ control }) => near(control, pattern, 800) && !isInEntry(control))?.control;
   const ends = wording.endSession.flatMap((pattern) => controls.filter(({ name }) => pattern.test(name)));
@@ -29,6 +32,14 @@ export function sessionOffer() {
   // A page that has nothing else to say
   return offers(controls.filter(({ control, name }) =>
     control.matches("button, input") && !wording.declines.test(name) && !control.closest(MARGIN)), wording.sessions);
+}
+
+/** Whether only the person can say whose session is to end, or whether to pay for one more. */
+function isForPerson(offer) {
+  const name = nameOf(offer);
+  const isOneOfSeveral = all(PRESSED).some((other) => other !== offer && nameOf(other) === name);
+  return isOneOfSeveral || wording.buys.test(name) || !isFree(offer) ||
+    pageLines().some(({ text }) => wording.shared.test(text));
 }
 
 /** What else a page says before anybody is signed in is short. Judgements speak of blocked accounts too. */
@@ -41,7 +52,8 @@ function sentencesOfSite() {
 
 export function signInState() {
   if (isLeaving() || !document.body) return "unknown";
-  if (sessionOffer()) return "session_conflict";
+  const offer = sessionOffer();
+  if (offer) return isForPerson(offer) ? "needs_2fa" : "session_conflict";
   const code = codeField();
   const otherWay = controlNamed(wording.otherWayIn);
   // A link such as "Member firms" leads to no form.
