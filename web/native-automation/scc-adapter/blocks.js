@@ -40,36 +40,22 @@ function isBroken(text, next) {
   return /[([][^)\]]*$|,$|\b\p{Ll}{1,3}\.?$/u.test(text) || [text.split(" ").at(-1), next.split(" ")[0]].some(isVersus);
 }
 
-const PAGE = /^\W*(p\. ?)?(\d{2,5})\W*$/;
-
-/** The elements that only bear a number, which goes on from one to the next: those of the printed pages. */
-function pageNumbersIn(root) {
-  const found = [...root.querySelectorAll("a:not([href^='#']), b, em, font, i, small, span, strong, sup")]
-    .map((element) => ({ element, number: Number(PAGE.exec(element.textContent)?.[2]) }))
-    .filter(({ number }) => number);
-  const isNext = (one, other) => one?.number + 1 === other?.number;
-  return new Set(found.filter((each, place) => isNext(found[place - 1], each) || isNext(each, found[place + 1]))
-    .map(({ element }) => element));
-}
-
-/** Tells whether an element in a line only says that a printed page begins, as no reference to one does. */
-function pageMarkFilter(root) {
-  const numbers = pageNumbersIn(root);
-  const isReference = (before) => /\b(at|on|from|see|vide)\W*$/i.test(before);
-  return (element, before) => !element.matches(BLOCKS) && !isReference(before) &&
-    ((wording.pageMark.test(element.textContent) && !element.closest("a[href]")) ||
-      (numbers.has(element) && /\p{L}/u.test(before)));
-}
+/** Whether an element in a line only tells that a page of the printed volume begins, as no reference to one does. */
+const isPageMark = (element, before) => !element.matches(BLOCKS) && wording.pageMark.test(element.textContent) &&
+  !element.closest("a[href]") && !/\b(at|on|from|see|vide)\W*$/i.test(before);
 
 const [, judgment] = wording.sections.find(([section]) => section === "judgment");
 const REPEATED = [judgment, wording.signature, wording.versus, wording.role];
 
-/** What stands at the head or foot of each page of a converted file, as "Downloaded on …" does. */
+/** What stands at the head or foot of each page of a converted file, in the middle of sentences. */
 function runningLines(lines) {
   const lettersIn = ({ text }) => text.toLowerCase().replace(/\P{L}/gu, "");
   const canBe = (line) => lettersIn(line).length > 8 && !isSentence(line.text) && !cellOf(line.block) &&
     !line.block.closest(HEADINGS) && !REPEATED.some((pattern) => pattern.test(line.text));
-  return new Set([...Map.groupBy(lines.filter(canBe), lettersIn).values()].filter(({ length }) => length > 2).flat());
+  const cutting = new Set(lines.filter((_, place) =>
+    lines.slice(place + 1, place + 4).some(({ text }) => /^\p{Ll}/u.test(text))));
+  const isRunning = (some) => some.length > 2 && some.some((line) => cutting.has(line));
+  return new Set([...Map.groupBy(lines.filter(canBe), lettersIn).values()].filter(isRunning).flat());
 }
 
 /** Whether a sentence goes on below the mark of a page. */
@@ -154,7 +140,7 @@ function shortLineFilter(lines) {
 /** The texts of a document, each as long as its block goes on. */
 export function blocksOf(root) {
   const panels = panelsIn(root);
-  const lines = linesOf(root, textFilter(root, panels), root.childNodes, pageMarkFilter(root));
+  const lines = linesOf(root, textFilter(root, panels), root.childNodes, isPageMark);
   const parted = blockOfLines(lines);
   const isBetweenPages = pageFinder(lines);
   const running = runningLines(lines);

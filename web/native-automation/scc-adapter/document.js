@@ -39,7 +39,7 @@ function quotationReader(quotations) {
   };
 }
 
-/** The texts from the last "1" to the last number, if each is that of a sign above: no link needs to lead to footnotes. */
+/** The texts from the last "1" to the last number, if each is that of a sign above: footnotes need no links. */
 function footnotesBelow(blocks) {
   const numberIn = ({ text }) => /^\[?(\d{1,3})\]?[.)]? /.exec(text)?.[1];
   const first = blocks.findLastIndex((each) => numberIn(each) === "1");

@@ -181,6 +181,9 @@ export function textsWithFacts(paragraphs, top) {
 /** Whether a text belongs to a case that the site names, as its excerpt does. */
 const isOther = (each) => Boolean(each) && each.namesCase && !each.isTold && !each.goesOn;
 
+/** How much of what is built in the same way only a court says. */
+const courtly = (each) => each.formGroup.share("isCourtly", each);
+
 /** Whether another text in the same part of the page has a fact. */
 const hasBeside = (fact) => (each) => each.partGroup?.share(fact, each) > 0;
 
@@ -218,8 +221,8 @@ export const SIGNS = {
   isUnusual: [-1.5, (each) => each.isSaid && !each.isUsual && !each.isItem && !each.isQuoted && !each.isTold],
   isUsual: [-0.5, (each) => each.isUsual],
   isRare: [-0.4, (each) => each.isRare],
-  hasCourtlyForm: [0.1, (each) => each.formGroup.share("isCourtly", each) > 0.5],
-  hasUncourtlyForm: [-0.3, (each) => Math.abs(each.formGroup.share("isCourtly", each) - 0.1) <= 0.1],
+  hasCourtlyForm: [0.1, (each) => courtly(each) > 0.5],
+  hasUncourtlyForm: [-0.3, (each) => courtly(each) >= 0 && courtly(each) <= 0.2],
   hasSitelyForm: [-1.7, (each) => each.formGroup.share("isSitely", each) > 0.4],
   goesOn: [0.8, (each) => each.goesOn],
   isCounted: [0.6, (each) => each.isCounted],

@@ -248,7 +248,8 @@ export const wording = {
     /^(editor|staff)\W{0,2}s?\W{0,2} (choice|picks?)$/),
   // Above other cases that stand beside or below a judgement
   around: words("cit(ing|ed)", "similar", "related", "recent", "latest", "new(?! delhi)", "next", "previous", "earlier",
-    "later", "subsequent", "more", "others?", "also", "interested", "recommended", "suggested", "popular", "same", "follow\\w*"),
+    "later", "subsequent", "more", "others?", "also", "interested", "recommended", "suggested", "popular", "same",
+    "follow\\w*"),
   // What sites have there of their own
   bySiteBelow: any(
     /^(\W*\d+ )?((members?|readers?|users?)\W*s? )?comments?( \(?\d+\)?)?\W*$/,
