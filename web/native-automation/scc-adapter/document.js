@@ -309,12 +309,13 @@ function inFront(blocks) {
   return [...dialogs.values()].find(showsCase) ?? blocks;
 }
 
-export function readDocument(root) {
+/** `own` keeps, of what is called the judgement, what the court says. */
+export function readDocument(root, own = courtsOwn) {
   const all = inFront(blocksOf(root));
   const sites = new Set(suggestedIn(all));
-  const own = all.filter((each) => !isListed(each) && !sites.has(each));
-  const others = new Set(lineLetters(own));
-  const blocks = own.filter((each) => !others.has(each));
+  const kept = all.filter((each) => !isListed(each) && !sites.has(each));
+  const beside = new Set(lineLetters(kept));
+  const blocks = kept.filter((each) => !beside.has(each));
   const isFootnote = footnoteFilter(root, blocks);
   // A site's notice below a judge's name is no judgement, and neither is a list of other cases.
   const isFound = (parts) => parts.paragraphs.some((each) => each.kind !== "other" && isOfCase(each));
@@ -325,7 +326,7 @@ export function readDocument(root) {
     if (isWhole(readings.at(-1))) break;
   }
   const { top, paragraphs } = readings.find(isWhole) ?? readings.find(isFound) ?? readings.at(-1);
-  const read = numbered(courtsOwn(withHeadnotes(paragraphs), top.map(({ text }) => text)))
+  const read = numbered(own(withHeadnotes(paragraphs), top.map(({ text }) => text)))
     .filter(({ kind }) => kind !== "other");
   const facts = describe(withoutTools(joinParties(top)), paragraphs);
   if (!facts.citation && !facts.doubtful.length) facts.doubtful = citationsBeside(blocks);

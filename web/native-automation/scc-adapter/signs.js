@@ -68,7 +68,7 @@ function readAlone(each, place, running) {
   const isSigned = place > 0 && isSignature(told);
   const speaksOfCase = isSaid && !isQuoted && wording.ofCase.test(text);
   const isLabelled = !isNumbered && !isQuoted && text.length <= 200 && LABELS.some((label) => label.test(text));
-  const speaksToReader = !isQuoted && /\byou(r|rs)?\b|!/i.test(unquoted);
+  const speaksToReader = !isQuoted && /\byou(r|rs)?\b/i.test(unquoted);
   const makesOffer = wording.offers.test(unquoted);
   const hasAddress = wording.webAddress.test(text) || wording.timeAgo.test(text);
   return {
@@ -124,7 +124,8 @@ function isTold(each, above) {
   if (!above) return false;
   if (each.list && each.list === above.list) return above.isTold;
   const belongs = (text) => text.namesCase || text.isItem || text.isQuoted;
-  return /[:—–-]\W*$/.test(above.text) || (above.isTold && belongs(above) && belongs(each));
+  const isAlike = each.form === above.form && !each.isUsual;
+  return /[:—–-]\W*$/.test(above.text) || (above.isTold && (isAlike || (belongs(above) && belongs(each))));
 }
 
 /** Marks what stands below the name of something of the site's: to the end of its part, or up to the next heading. */
@@ -171,15 +172,20 @@ export function textsWithFacts(paragraphs, top) {
     (isCourtly && isUsual && !isSitely && !each.namesCase && !above?.namesCase && !isBelowOthers);
   const lastSpoken = texts.findLastIndex(speaks);
   const lastNumber = texts.findLastIndex(({ isNumbered }) => isNumbered);
+  const lastSigned = texts.findLastIndex(({ isSigned }) => isSigned);
+  const hasEnded = lastSigned > texts.length / 3 && !texts.slice(lastSigned).some(({ text }) => wording.schedule.test(text));
   for (const [place, each] of texts.entries()) {
     each.goesOn = place < lastSpoken;
     each.isCounted = place < lastNumber;
+    // Both the court and its reporter can add something to a judgement that is signed.
+    each.isAdded = hasEnded && place > lastSigned && !each.isCourtly;
   }
   return texts;
 }
 
 /** Whether a text belongs to a case that the site names, as its excerpt does. */
-const isOther = (each) => Boolean(each) && each.namesCase && !each.isTold && !each.goesOn;
+const isOther = (each) => Boolean(each) && each.namesCase && !each.isTold &&
+  (!each.goesOn || (each.part !== each.block && each.partGroup?.texts.length > 1));
 
 /** How much of what is built in the same way only a court says. */
 const courtly = (each) => each.formGroup.share("isCourtly", each);
@@ -199,12 +205,13 @@ export const SIGNS = {
   isQuoted: [0.5, (each) => each.isQuoted],
   isItem: [-0.3, (each) => each.isItem],
   isTold: [1.1, (each) => each.isTold],
-  speaksToReader: [-4.1, (each) => each.speaksToReader],
+  // A letter that the court quotes speaks to somebody else.
+  speaksToReader: [-4.1, (each) => each.speaksToReader && !each.isTold],
   asks: [-1.9, (each) => /\?\W*$/.test(each.text)],
   makesOffer: [-1.5, (each) => each.makesOffer],
   isLabelled: [-20, (each) => each.isLabelled],
   opens: [1.5, (each) => !each.above && !each.isAssumed],
-  hasAddress: [-1.3, (each) => each.hasAddress],
+  hasAddress: [-1.3, (each) => each.hasAddress && !each.isTold],
   // "What we saw: Our …"
   beginsWithName: [-2.6, (each) => /^\p{Lu}[\p{L}'’ ]{2,30}: \p{Lu}/u.test(each.text) && !each.isNumbered],
   leadsAway: [-1.4, (each) => each.leadsAway],
@@ -223,7 +230,7 @@ export const SIGNS = {
   isRare: [-0.4, (each) => each.isRare],
   hasCourtlyForm: [0.1, (each) => courtly(each) > 0.5],
   hasUncourtlyForm: [-0.3, (each) => courtly(each) >= 0 && courtly(each) <= 0.2],
-  hasSitelyForm: [-1.7, (each) => each.formGroup.share("isSitely", each) > 0.4],
+  hasSitelyForm: [-1.7, (each) => !each.isUsual && !each.isTold && each.formGroup.share("isSitely", each) > 0.4],
   goesOn: [0.8, (each) => each.goesOn],
   isCounted: [0.6, (each) => each.isCounted],
   hasHeadingBeside: [-2.3, (each) => each.part !== each.block && Boolean(each.part?.querySelector(HEADINGS))],

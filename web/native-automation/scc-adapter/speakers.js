@@ -4,8 +4,9 @@
 import { CHANGES, SIGNS, textsWithFacts } from "./signs.js";
 
 const BIAS = 0.2;
-// From here on a text is surely not the court's.
+// How much likelier one of them must be where it counts: to leave a text out, and to quote what was added to a judgement
 const SURE = 1;
+const SURE_BELOW = 4;
 
 const sumOf = (signs, each, weight) =>
   Object.values(signs).reduce((sum, sign) => sum + (sign.at(-1)(each) ? sign[weight] : 0), 0);
@@ -40,7 +41,10 @@ function likelihoods(texts) {
 /** A judgement without what somebody else surely says there. What may be either's is marked as `isUnsure`. */
 export function courtsOwn(paragraphs, top) {
   const said = paragraphs.filter(({ kind, isNote }) => kind === "judgment" && !isNote);
-  const likely = new Map(likelihoods(textsWithFacts(said, top)).map((each, place) => [said[place], each]));
+  const texts = textsWithFacts(said, top);
+  const likely = new Map(likelihoods(texts).map((each, place) => [said[place], each]));
+  const added = new Set(said.filter((_, place) => texts[place].isAdded));
+  const isUnsure = (each) => likely.get(each) < (added.has(each) ? SURE_BELOW : 0);
   return paragraphs.filter((each) => !(likely.get(each) < -SURE))
-    .map((each) => (likely.get(each) < 0 ? { ...each, isUnsure: true } : each));
+    .map((each) => (isUnsure(each) ? { ...each, isUnsure: true } : each));
 }

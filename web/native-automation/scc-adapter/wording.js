@@ -480,11 +480,12 @@ export const wording = {
   // What only those say who want something of the reader. Courts have a view, too, and speak of shares and sites.
   offers: any(
     words("subscri(be|bers?|ption)s?", "sign (up|in)", "log ?in", "click(ed)?", "downloads?", "newsletter", "website",
-      "uploaded", "(read|see|view) (more|also|all)", "also read", "app", "online", "readers?", "editors?", "ads?",
+      "uploaded", "(read|see|view) (more|also|all)", "also read", "app(?!\\.)", "online", "readers?", "editors?", "ads?",
       "advertisements?", "sponsored"),
     new RegExp("(^|[.!?:] )(join|try|buy|share|view|start|get|post|write|ask|call|order|see|follow|save) " +
       "(our|us|the|this|your|an?|now|\\d)\\b")),
-  webAddress: /https?:|www\.|\w@\w|\b\w+\.(com|in|org|net|example|gov)\b|©/i,
+  // Not "in 1988.In the suit"
+  webAddress: /https?:|www\.|\w@\w|\b[a-z][\w-]+\.(com|in|org|net|example|gov)\b|©/,
   timeAgo: any(
     /\b(\d+|an?|one|two|three) (min(ute)?s?|hours?|days?|weeks?|months?|years?) ago\b/,
     /\b\d{1,2}[:.]\d\d ?([ap]\.?m\b|hrs|IST)/),
