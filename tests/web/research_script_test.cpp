@@ -680,22 +680,26 @@ TEST_F(ResearchScript, LeavesOutWhatStandsAroundAJudgement) {
   }
 }
 
-TEST_F(ResearchScript, ReadsOnBelowTheCasesThatTheCourtItselfLists) {
+TEST_F(ResearchScript, ReadsOnBelowWhatTheCourtItselfListsAndQuotes) {
   const TemporaryFolder folder;
   site.pages["/Members/NoteView.aspx"] = folder.path() / "page";
   std::ofstream(folder.path() / "page")
-      << "<h1>Asha v. State</h1><p>(2019) 4 SCC 501<h2>Judgment</h2><p>The suit was decreed.<p>Learned "
-         "counsel "
-         "has relied on the following decisions:<p>(i) <a href='NoteView.aspx?ref=VD-2'>Banu v. Union</a>, "
-         "(2018) "
-         "7 SCC 9<p>(ii) <a href='NoteView.aspx?ref=VD-3'>Chand v. State</a>, (2017) 3 SCC 5<div "
-         "class=note>Our comment: The second one was overruled last year.</div><p>Neither of them helps the "
-         "appellant.<p>The appeal must therefore fail.";
+      << "<h1>Asha v. State</h1><p>(2019) 4 SCC 501<h2>Judgment</h2><p>The suit was decreed.<p>Counsel "
+         "relied on:"
+         "<p>(i) <a href='NoteView.aspx?ref=VD-2'>Banu v. Union</a>, (2018) 7 SCC 9"
+         "<p>(ii) <a href='NoteView.aspx?ref=VD-3'>Chand v. State</a>, (2017) 3 SCC 5"
+         "<div class=note>Our comment: The second one was overruled last year.</div>"
+         "<p>Neither of them helps the appellant. The bank wrote to him:"
+         "<p class=letter>You are called upon to show cause.<p class=letter>If you do not reply, you will "
+         "have to go."
+         "<p>The appeal must therefore fail.";
   open("/Members/NoteView.aspx");
   EXPECT_EQ(ask("SCC_READ_CITATION_RESULT")["text"],
-            "The suit was decreed.\n\nLearned counsel has relied on the following decisions:\n\n"
-            "(i) Banu v. Union, (2018) 7 SCC 9\n\n(ii) Chand v. State, (2017) 3 SCC 5\n\n"
-            "Neither of them helps the appellant.\n\nThe appeal must therefore fail.");
+            "The suit was decreed.\n\nCounsel relied on:\n\n(i) Banu v. Union, (2018) 7 SCC 9\n\n"
+            "(ii) Chand v. State, (2017) 3 SCC 5\n\n"
+            "Neither of them helps the appellant. The bank wrote to him:\n\n"
+            "You are called upon to show cause.\n\nIf you do not reply, you will have to go.\n\n"
+            "The appeal must therefore fail.");
 }
 
 TEST_F(ResearchScript, ReadsTheJudgementBehindItsTab) {
