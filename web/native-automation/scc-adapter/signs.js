@@ -26,7 +26,7 @@ const isHeading = (each) => Boolean(rankOf(each)) ||
 
 const [, otherSection] = wording.sections.find(([section]) => section === "other");
 const OTHERS = [wording.bySiteBelow, wording.suggested, wording.bySite, otherSection];
-const LABELS = [wording.noted, wording.bySite, wording.remark, wording.notice, wording.rights, wording.changesNote,
+const LABELS = [wording.noted, wording.bySite, wording.remark, wording.notice, wording.changesNote,
   wording.bySiteBelow];
 
 /** Whether a text is the name of something that sites have beside a judgement. Exhibits and letters are the court's. */
@@ -67,7 +67,7 @@ function readAlone(each, place, running) {
   const isSaid = isSentence(text);
   const isSigned = place > 0 && isSignature(told);
   const speaksOfCase = isSaid && !isQuoted && wording.ofCase.test(text);
-  const isLabelled = !isNumbered && !isQuoted && text.length <= 200 && LABELS.some((label) => label.test(text));
+  const isLabelled = !isNumbered && !isQuoted && text.length <= 200 && (LABELS.some((label) => label.test(text)) || (wording.rights.test(text) && !isProse(text)));
   const speaksToReader = !isQuoted && /\byou(r|rs)?\b/i.test(unquoted);
   const makesOffer = wording.offers.test(unquoted);
   const hasAddress = wording.webAddress.test(text) || wording.timeAgo.test(text);
@@ -137,6 +137,20 @@ function markBelowOthers(each, above) {
   if (each.isBelowOthers) each.box = box;
 }
 
+/** Whether a sentence is built unlike the others. */
+const isUnusual = (each) => each.isSaid && !each.isUsual && !each.isItem && !each.isQuoted && !each.isTold;
+
+/** What stands below a court's last words, where a judge has signed or not only sentences follow: it can be anybody's. */
+function addedTo(texts, lastSpoken) {
+  const last = Math.max(lastSpoken, texts.findLastIndex(({ isSigned }) => isSigned));
+  if (last < 0) return [];
+  const below = texts.slice(last + 1)
+    .filter((each) => !each.isItem && !each.isLabelled && !each.list?.matches("table") && each.letters.length > 3);
+  const isSigned = texts.slice(Math.floor(texts.length / 3), last + 1).some((each) => each.isSigned);
+  const isCourts = below.some(({ text }) => wording.schedule.test(text)) || (!isSigned && below.every(({ isSaid }) => isSaid));
+  return isCourts ? [] : below;
+}
+
 /** The texts of a judgement, each with what it and those around it tell. `top` is what stands above them. */
 export function textsWithFacts(paragraphs, top) {
   const running = runningNumbers(paragraphs);
@@ -165,6 +179,8 @@ export function textsWithFacts(paragraphs, top) {
       isRefrain: !each.isSaid && each.letters.length > 3 && same > 2 && same === formGroup.texts.length,
       isTranslation: each.isForeign && !isForeign,
     });
+    const aside = each.block.closest("aside");
+    each.isLabelled ||= Boolean(aside) && !aside.contains(texts[0].block);
     each.isTold = isTold(each, above);
     markBelowOthers(each, above);
   }
@@ -172,13 +188,12 @@ export function textsWithFacts(paragraphs, top) {
     (isCourtly && isUsual && !isSitely && !each.namesCase && !above?.namesCase && !isBelowOthers);
   const lastSpoken = texts.findLastIndex(speaks);
   const lastNumber = texts.findLastIndex(({ isNumbered }) => isNumbered);
-  const lastSigned = texts.findLastIndex(({ isSigned }) => isSigned);
-  const hasEnded = lastSigned > texts.length / 3 && !texts.slice(lastSigned).some(({ text }) => wording.schedule.test(text));
+  const strange = texts.filter((each, place) => place < lastNumber && !each.mark && isUnusual(each));
+  const added = new Set([...addedTo(texts, lastSpoken), ...(running.size > 2 && strange.length === 1 ? strange : [])]);
   for (const [place, each] of texts.entries()) {
     each.goesOn = place < lastSpoken;
     each.isCounted = place < lastNumber;
-    // Both the court and its reporter can add something to a judgement that is signed.
-    each.isAdded = hasEnded && place > lastSigned && !each.isCourtly;
+    each.isAdded = added.has(each);
   }
   return texts;
 }
@@ -225,7 +240,7 @@ export const SIGNS = {
   endsBelowOthers: [0, (each) => each.isBelowOthers && !each.goesOn && !each.isCounted],
   isBesideOthers: [-2.3, (each) => each.isBelowOthers && Boolean(each.box)],
   // A sentence, and built unlike the others
-  isUnusual: [-1.5, (each) => each.isSaid && !each.isUsual && !each.isItem && !each.isQuoted && !each.isTold],
+  isUnusual: [-1.5, isUnusual],
   isUsual: [-0.5, (each) => each.isUsual],
   isRare: [-0.4, (each) => each.isRare],
   hasCourtlyForm: [0.1, (each) => courtly(each) > 0.5],

@@ -4,9 +4,8 @@
 import { CHANGES, SIGNS, textsWithFacts } from "./signs.js";
 
 const BIAS = 0.2;
-// How much likelier one of them must be where it counts: to leave a text out, and to quote what was added to a judgement
+// From here on a text is surely not the court's.
 const SURE = 1;
-const SURE_BELOW = 4;
 
 const sumOf = (signs, each, weight) =>
   Object.values(signs).reduce((sum, sign) => sum + (sign.at(-1)(each) ? sign[weight] : 0), 0);
@@ -42,9 +41,13 @@ function likelihoods(texts) {
 export function courtsOwn(paragraphs, top) {
   const said = paragraphs.filter(({ kind, isNote }) => kind === "judgment" && !isNote);
   const texts = textsWithFacts(said, top);
-  const likely = new Map(likelihoods(texts).map((each, place) => [said[place], each]));
+  // "Advertisement" can stand above a picture alone: nobody else goes on below it.
+  const isAlone = ({ isLabelled, isHeading }) => isLabelled && !isHeading;
+  const heard = texts.filter((each) => !isAlone(each));
+  const likelihoodOf = new Map(likelihoods(heard).map((each, place) => [heard[place], each]));
+  const likely = new Map(texts.map((each, place) => [said[place], likelihoodOf.get(each) ?? -Infinity]));
   const added = new Set(said.filter((_, place) => texts[place].isAdded));
-  const isUnsure = (each) => likely.get(each) < (added.has(each) ? SURE_BELOW : 0);
+  const isUnsure = (each) => likely.get(each) < 0 || added.has(each);
   return paragraphs.filter((each) => !(likely.get(each) < -SURE))
     .map((each) => (isUnsure(each) ? { ...each, isUnsure: true } : each));
 }
