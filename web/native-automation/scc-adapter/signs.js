@@ -146,7 +146,7 @@ function addedTo(texts, lastSpoken) {
   if (last < 0) return [];
   const below = texts.slice(last + 1)
     .filter((each) => !each.isItem && !each.isLabelled && !each.list?.matches("table") && each.letters.length > 3);
-  const isSigned = texts.slice(Math.floor(texts.length / 3), last + 1).some((each) => each.isSigned);
+  const { isSigned } = texts[last];
   const isCourts = below.some(({ text }) => wording.schedule.test(text)) || (!isSigned && below.every(({ isSaid }) => isSaid));
   return isCourts ? [] : below;
 }
