@@ -60,6 +60,11 @@ class ResearchScript : public testing::Test {
   }
   std::string inSite(const std::string& script) { return inPage(GTK_WIDGET(view_.get()), script); }
   std::string inScript(const std::string& script) { return inPage(GTK_WIDGET(view_.get()), script, kWorld); }
+  /// Has the script's clock run faster, where it waits for what doesn't come.
+  void hasten(int times) {
+    inScript("const now = performance.now.bind(performance); performance.now = () => now() * " +
+             std::to_string(times));
+  }
 
   /// What the script answers; a failure as {"failure": text}.
   Json ask(const char* type, Json message = Json::object()) {
@@ -365,7 +370,7 @@ TEST_F(ResearchScript, PressesNothingBesideAFilter) {
         "<a href='#delhi'>Delhi High Court</a> (1)<br><a href='#supreme'>Supreme Court</a> (3)<br>"
         "<a href='#privy'>Privy Council</a> (0)<br>" +
         other + "</form>`");
-    inScript("const now = performance.now.bind(performance); performance.now = () => now() * 10");
+    hasten(10);
     ask("SCC_APPLY_FACETS", {{"facetPaths", Json::array({Json::array({"Delhi High Court"})})}});
     EXPECT_EQ(inSite("return pressed.join(' ')"), "#delhi") << other;
   }
@@ -502,8 +507,7 @@ TEST_F(ResearchScript, PressesOnlyWhatOpensACaseAndReadsAllOfIt) {
                                    {"paged", "1 2", both},
                                    {"opened", "2", both}}) {
     open(kResults + "?site=" + page);
-    inScript("const now = performance.now.bind(performance); performance.now = () => now() * " +
-             std::to_string(speed));
+    hasten(speed);
     auto answer = ask("SCC_EXTRACT_RESULTS", {{"query", "stolen"}});
     std::vector<std::string> quoted, expected;
     for (const auto& match : answer["resultConsolidation"]["matches"]) {
@@ -1269,7 +1273,7 @@ TEST_F(ResearchScript, PressesOnlyWhatSavesInAPrintView) {
         << "<script>pressed = []; onclick = ({target}) => { if "
            "(target.matches('a, button')) pressed.push(target.textContent); }</script>";
     open("/Members/Print.aspx");
-    inScript("const now = performance.now.bind(performance); performance.now = () => now() * 3");
+    hasten(3);
     const auto answer = ask("SCC_CONFIRM_TRUEPRINT", {{"expectedCitation", "(2019) 4 SCC 501"}});
     EXPECT_EQ(inSite("return pressed.join()"), pressed) << tools;
     EXPECT_EQ(inSite("return String(document.querySelectorAll(':checked').length)"), "0") << tools;
@@ -1306,7 +1310,7 @@ TEST_F(ResearchScript, HasAPdfMadeOnceAndForThePersonAlone) {
            "pressed.push(target.textContent + (document.querySelector(':checked')?.value ?? '')); }, "
            "true)</script>";
     open("/Members/Print.aspx");
-    inScript("const now = performance.now.bind(performance); performance.now = () => now() * 10");
+    hasten(10);
     for (int looks = 0; looks < 3; ++looks) {
       const auto answer = ask("SCC_CONFIRM_TRUEPRINT", {{"expectedCitation", "(2019) 4 SCC 501"}});
       EXPECT_EQ(answer.contains("failure"), pressed.empty()) << tools;
@@ -1320,7 +1324,7 @@ TEST_F(ResearchScript, SavesTheNextPdfWhereOnePageShowsAll) {
   inSite(
       "document.querySelector('main').innerHTML = '<button onclick=\"saved = (window.saved ?? 0) + "
       "1\">Save'");
-  inScript("const now = performance.now.bind(performance); performance.now = () => now() * 10");
+  hasten(10);
   for (const auto* saved : {"1", "2"}) {
     inSite("history.pushState({}, '', 'NoteView.aspx')");
     ask("SCC_TRIGGER_PDF", kSecond);
@@ -1462,7 +1466,7 @@ TEST_F(ResearchScript, TakesNoJudgementInPlaceOfTheListForAResult) {
                          "<div><p>(2019) 4 SCC 1<p>Asha v. State<p>Decided on: 3 March 2019</div>"
                          "<p>1. The goods had been stolen by one of the tenants.";
   open(kResults);
-  inScript("const now = performance.now.bind(performance); performance.now = () => now() * 20");
+  hasten(20);
   EXPECT_EQ(ask("SCC_EXTRACT_RESULTS", {{"query", "stolen"}})["failure"],
             "Timed out waiting for SCC results.");
 }
@@ -1487,7 +1491,7 @@ TEST_F(ResearchScript, FetchesNothingThatCostsAsksOrRemoves) {
          "†<td>(2019) 4 SCC 7<td>3 March 2019</table><p>† Outside your plan: 1 unit";
   open(kResults);
   inSite("confirm = () => false");
-  inScript("const now = performance.now.bind(performance); performance.now = () => now() * 10");
+  hasten(10);
   site.asked.clear();
   ask("SCC_EXTRACT_RESULTS", {{"query", "breach"}});
   EXPECT_EQ(site.asked, std::vector<std::string>{"/Members/NoteView.aspx?n=1&page=501"});
@@ -1506,7 +1510,7 @@ TEST_F(ResearchScript, LeavesWhatThePageAsksBeforeAJudgementToThePerson) {
                 ">Asha v. State</a><p>(2019) 4 SCC 1</p><p>3 March 2019</p></ul>" + question)
                .dump() +
            "; document.querySelector('li a').addEventListener('click', (event) => event.preventDefault())");
-    inScript("const now = performance.now.bind(performance); performance.now = () => now() * 10");
+    hasten(10);
     site.asked.clear();
     EXPECT_EQ(ask("SCC_EXTRACT_RESULTS", {{"query", "breach"}})["failure"], failure);
     EXPECT_EQ(site.asked, std::vector<std::string>{}) << question;

@@ -1,7 +1,7 @@
 // The texts of a document, one for each paragraph, as far as its layout tells.
 
 import { wording } from "./wording.js";
-import { BLOCKS, HEADINGS, isProse, linesOf, sentenceWords, tidy } from "./text.js";
+import { BLOCKS, HEADINGS, isProse, lettersIn, linesOf, sentenceWords, tidy } from "./text.js";
 import { citationsIn, datesIn } from "./citations.js";
 import { cellOf } from "./doubt.js";
 import { isSentence, openerOf, panelsIn, QUOTATIONS, rankOf } from "./sections.js";
@@ -49,13 +49,12 @@ const REPEATED = [judgment, wording.signature, wording.versus, wording.role];
 
 /** What stands at the head or foot of each page of a converted file, in the middle of sentences. */
 function runningLines(lines) {
-  const lettersIn = ({ text }) => text.toLowerCase().replace(/\P{L}/gu, "");
-  const canBe = (line) => lettersIn(line).length > 8 && !isSentence(line.text) && !cellOf(line.block) &&
+  const canBe = (line) => lettersIn(line.text).length > 8 && !isSentence(line.text) && !cellOf(line.block) &&
     !line.block.closest(HEADINGS) && !REPEATED.some((pattern) => pattern.test(line.text));
   const cutting = new Set(lines.filter((_, place) =>
     lines.slice(place + 1, place + 4).some(({ text }) => /^\p{Ll}/u.test(text))));
   const isRunning = (some) => some.length > 2 && some.some((line) => cutting.has(line));
-  return new Set([...Map.groupBy(lines.filter(canBe), lettersIn).values()].filter(isRunning).flat());
+  return new Set([...Map.groupBy(lines.filter(canBe), ({ text }) => lettersIn(text)).values()].filter(isRunning).flat());
 }
 
 /** Whether a sentence goes on below the mark of a page. */

@@ -180,9 +180,9 @@ export function choicesNamed(pattern, root = document) {
   return [...new Set([...ownOnes(named), ...named])];
 }
 
-export const formOf = (control) => control.form ?? control.closest("form");
+export const formAround = (control) => control.form ?? control.closest("form");
 
 /** Takes off the ticks beside a control by which its form would do more than was asked, such as to set an alert. */
 export const leaveUnasked = (control) => choicesNamed(wording.unasked)
-  .filter((choice) => choice.matches("[type=checkbox]") && formOf(choice) === formOf(control))
+  .filter((choice) => choice.matches("[type=checkbox]") && formAround(choice) === formAround(control))
   .forEach((choice) => turn(choice, false));

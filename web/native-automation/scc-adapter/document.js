@@ -1,7 +1,7 @@
 // Takes a document apart, whether it is on screen or was only fetched.
 
 import { wording } from "./wording.js";
-import { DIALOGS, isProse, isRaised, raise, tidy } from "./text.js";
+import { DIALOGS, isProse, isRaised, lettersIn, raise, tidy } from "./text.js";
 import { paths } from "./navigation.js";
 import { citationsIn, DATE, datesIn, withoutCitations } from "./citations.js";
 import { factsOf, leadsToAnother, ownPart, partiesIn } from "./facts.js";
@@ -10,7 +10,7 @@ import { joinParties, lastParty, saysSomething } from "./cause-title.js";
 import { blocksOf } from "./blocks.js";
 import { enterSection, isSentence, QUOTATIONS, rankOf } from "./sections.js";
 import { numbered, numberOf, numbersGoOn } from "./numbers.js";
-import { isOfCase, isSignature } from "./signs.js";
+import { isOfCase, isSignature } from "./clues.js";
 import { courtsOwn } from "./speakers.js";
 
 const OPENS_QUOTATION = /^["“‘'«]/;
@@ -126,8 +126,6 @@ const isSummary = ({ text }) =>
 const isFact = ({ text }, hasCitation) => isCourt(text) || (!isProse(text) &&
   (citationsIn(text).length ? !hasCitation : wording.parties.test(text) || datesIn(text).length > 0));
 
-const letters = (text) => text.toLowerCase().replace(/\P{L}/gu, "");
-
 /** The letters beside the lines of a printed report, which begin anew on each page. */
 function lineLetters(blocks) {
   const found = blocks.filter(({ text }) => /^[A-H]$/.test(text));
@@ -167,13 +165,13 @@ function partsOf(blocks, isFootnote, filter) {
   const isParagraph = lengthFilter(blocks, parties);
 
   // Printed pages begin with the name or number of the case, or that of the report. The judge can stand behind it.
-  const headOf = ({ text }) => letters(text.replace(/[([][^)\]]*[)\]]\W*$/, ""));
+  const headOf = ({ text }) => lettersIn(text.replace(/[([][^)\]]*[)\]]\W*$/, ""));
   const count = Map.groupBy(blocks, headOf);
   const isPageHead = ({ text }) => {
     const head = headOf({ text });
     const tellsCase = [wording.caseNumber, wording.parties, wording.court].some((pattern) => pattern.test(text));
     return tellsCase && !isProse(text) && !isSentence(text) &&
-      (count.get(head).length > 1 || letters(top.map((line) => line.text).join("")).includes(head));
+      (count.get(head).length > 1 || lettersIn(top.map((line) => line.text).join("")).includes(head));
   };
 
   const rowOf = ({ block }) => block.closest("tr");

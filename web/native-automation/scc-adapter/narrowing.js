@@ -4,7 +4,7 @@ import { wording } from "./wording.js";
 import { remarks } from "./answers.js";
 import { memory } from "./memory.js";
 import { acrossPages } from "./navigation.js";
-import { around, buttonFor, fields, formOf, isEnabled, isOn, leaveUnasked, nameOf, PRESSED, turn } from "./controls.js";
+import { around, buttonFor, fields, formAround, isEnabled, isOn, leaveUnasked, nameOf, PRESSED, turn } from "./controls.js";
 import { tellsOfMoreThan } from "./amounts.js";
 import { entries, isInEntry } from "./entries.js";
 import { linesBesideRows, readResults, renew } from "./results.js";
@@ -23,7 +23,7 @@ function areAll(filters) {
 
 /** The nearest button that applies a choice, which can be folded away with it. */
 export function applyFor(choice) {
-  const isOfOther = (button) => ![null, formOf(choice)].includes(formOf(button));
+  const isOfOther = (button) => ![null, formAround(choice)].includes(formAround(button));
   const buttons = [...document.querySelectorAll(PRESSED)]
     .filter((button) => isEnabled(button) && !isInEntry(button) && !isOfOther(button));
   const nearest = (...patterns) => {

@@ -218,15 +218,15 @@ function printForm() {
   return { form, saves: choice ? savesIn(form) : ownOnes(savesIn(form)) };
 }
 
-/** Whether the print view says something of which this holds since the latest press there. */
-const saysSince = (lines, pattern) =>
-  lines.some(({ text }) => pattern.test(text) && !memory.saving.saidBefore.includes(text));
+/** Whether the print view says something of which this holds since the latest press for a PDF. */
+const saysSince = ({ saidBefore }, lines, pattern) =>
+  lines.some(({ text }) => pattern.test(text) && !saidBefore.includes(text));
 
 /** How far the work of this page is. Once "Save" was pressed, the site can say that there will be no PDF. */
 export function progress() {
   if (isAt(paths.findByCitation)) return { failed: hasNoCitation() };
   if (!isAt(paths.print)) return memory.progress;
-  return { failed: Boolean(memory.saving?.saidBefore) && saysSince(pageLines(), wording.notSaved) };
+  return { failed: Boolean(memory.saving?.saidBefore) && saysSince(memory.saving, pageLines(), wording.notSaved) };
 }
 
 /** Whether only the person can go on, as where somebody else has to allow it or would get a copy, too. */
@@ -292,7 +292,7 @@ export async function confirmTruePrint(source) {
   const isChosen = choices().some(isOn);
   const pages = await saveStepByStep(isChosen);
   // Else the question comes once "Save" was pressed. Others can come, too, such as whether colleagues want a copy.
-  const isAsked = (part) => Boolean(part) && saysSince(linesOf(part), wording.truePrint);
+  const isAsked = (part) => Boolean(part) && saysSince(saving, linesOf(part), wording.truePrint);
   const answer = () => ownOnes(all(PRESSED)).filter(isEnabled).find((control) => !saving.known.has(control) &&
     wording.confirm.test(nameOf(control)) && !isForPerson(control) && isAsked(near(control, wording.truePrint, 600)));
   const agree = isChosen || saving.isAgreed ? null : await until(answer, 3);

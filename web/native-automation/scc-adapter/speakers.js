@@ -1,14 +1,18 @@
 // Who speaks on the page of a judgement. Each text has signs for the court or for somebody else, and whoever speaks is
 // likely to go on: the likeliest course of the whole page is taken.
 
-import { CHANGES, SIGNS, textsWithFacts } from "./signs.js";
+import { textsWithFacts } from "./clues.js";
+import { CHANGES, SIGNS } from "./signs.js";
 
 const BIAS = 0.2;
 // From here on a text is surely not the court's.
 const SURE = 1;
 
-const sumOf = (signs, each, weight) =>
-  Object.values(signs).reduce((sum, sign) => sum + (sign.at(-1)(each) ? sign[weight] : 0), 0);
+/** Adds up the weights of the signs that a text has, each time those in one column. */
+function weightsOf(signs, each) {
+  const found = Object.values(signs).filter((sign) => sign.at(-1)(each));
+  return (column) => found.reduce((sum, sign) => sum + sign[column], 0);
+}
 
 /**
  * How much likelier it is, for each text that others lead to in this order, that the court has it rather than somebody
@@ -28,8 +32,8 @@ function ledTo(order, own, changeTo) {
 
 /** How much likelier the court says each text than somebody else. */
 function likelihoods(texts) {
-  const own = texts.map((each) => BIAS + sumOf(SIGNS, each, 0));
-  const changes = texts.map((each) => (each.above ? [0, 1].map((to) => sumOf(CHANGES, each, to)) : [0, 0]));
+  const own = texts.map((each) => BIAS + weightsOf(SIGNS, each)(0));
+  const changes = texts.map((each) => (each.above ? [0, 1].map(weightsOf(CHANGES, each)) : [0, 0]));
   const places = [...texts.keys()];
   const fromAbove = ledTo(places, own, (place) => changes[place]);
   // Upwards, a change to the court is one from it.
@@ -44,10 +48,13 @@ export function courtsOwn(paragraphs, top) {
   // "Advertisement" can stand above a picture alone: nobody else goes on below it.
   const isAlone = ({ isLabelled, isHeading }) => isLabelled && !isHeading;
   const heard = texts.filter((each) => !isAlone(each));
-  const likelihoodOf = new Map(likelihoods(heard).map((each, place) => [heard[place], each]));
-  const likely = new Map(texts.map((each, place) => [said[place], likelihoodOf.get(each) ?? -Infinity]));
-  const added = new Set(said.filter((_, place) => texts[place].isAdded));
-  const isUnsure = (each) => likely.get(each) < 0 || added.has(each);
-  return paragraphs.filter((each) => !(likely.get(each) < -SURE))
-    .map((each) => (isUnsure(each) ? { ...each, isUnsure: true } : each));
+  const likely = new Map(likelihoods(heard).map((each, place) => [heard[place], each]));
+  const known = new Map(said.map((each, place) => [each, texts[place]]));
+  return paragraphs.flatMap((each) => {
+    const text = known.get(each);
+    if (!text) return each;
+    const likelihood = likely.get(text) ?? -Infinity;
+    if (likelihood < -SURE) return [];
+    return likelihood < 0 || text.isAdded ? { ...each, isUnsure: true } : each;
+  });
 }

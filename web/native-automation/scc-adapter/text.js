@@ -24,6 +24,8 @@ export const DIALOGS = "dialog, [role=dialog]";
 /** Without what nobody sees. Joiners stay within a word: Indian scripts are spelled with them. */
 export const tidy = (text) =>
   text.replace(/[\u00ad\u200b\u200e\u200f\ufeff]|(?<!\S)[\u200c\u200d]/g, "").replace(/\s+/g, " ").trim();
+/** For texts that are the same but for numbers and signs. */
+export const lettersIn = (text) => text.toLowerCase().replace(/\P{L}/gu, "");
 const OTHER_SCRIPT = "(?=[^()/]*\\p{L})[^()/a-z\\d]*";
 const OTHER_NAME = new RegExp(` ?\\(${OTHER_SCRIPT}\\)|^${OTHER_SCRIPT}/ ?| ?/${OTHER_SCRIPT}$`, "giu");
 /** A name without the same one in another script, as in "Search (खोजें)" and "खोजें / Search". */
