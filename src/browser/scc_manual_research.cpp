@@ -166,8 +166,7 @@ Task<> SCCManualResearch::saveFilteredResults(std::string query, Json options, O
 
 /// For results whose words only the site knows. Not every page script can do it.
 Task<> SCCManualResearch::takeFiltersOff(SCCTabs::Tab tab, SCCHolder holder) {
-  const auto reply =
-      co_await outcome(with_.pages.sendAcross("SCC_APPLY_FACETS", {{"facetPaths", Json::array()}}, holder));
+  const auto reply = co_await outcome(site_.search.filterResults(Json::array(), holder));
   with_.pages.ensureCurrent(holder);
   // Next time they are off.
   tab->search = nullptr;

@@ -42,6 +42,7 @@ Task<> SCCSearch::showResults(Json request, SCCHolder holder) {
                   co_await with_.pages.send("SCC_RUN_KEYWORD_SEARCH", {{"request", request}}, holder));
   co_await with_.pages.until([this] { return with_.pages.isResultsPageReady(); }, holder);
   co_await with_.pages.send("SCC_WAIT_FOR_FACET_TREE", Json::object(), holder);
+  co_await takeFiltersOff(holder);
   const auto& terms = textsAt(request, "searchWithin");
   if (!terms.empty())
     co_await with_.pages.sendAcross("SCC_SEARCH_WITHIN_RESULTS", {{"terms", terms}}, holder);
@@ -52,6 +53,31 @@ Task<Json> SCCSearch::readFacets(SCCHolder holder) {
 }
 
 Task<Json> SCCSearch::extractResults(Json options, SCCHolder holder, SCCRunBrowser::Progress progress) {
+  auto found = co_await outcome(readResults(options, holder, std::move(progress)));
+  if (isAutonomous(options)) co_await takeFiltersOff(holder);
+  co_return std::move(found).value();
+}
+
+Task<Json> SCCSearch::filterResults(Json paths, SCCHolder holder) {
+  auto& filters = filters_.try_emplace(holder.account.ownerId, Json::array()).first->second;
+  const Json message{{"facetPaths", paths}, {"applied", filters}};
+  // They are on as well if nobody waits for the answer any more.
+  for (auto& path : paths) filters.push_back(std::move(path));
+  auto reply = co_await with_.pages.sendAcross("SCC_APPLY_FACETS", message, holder);
+  filters = reply.value("applied", Json::array());
+  co_return reply;
+}
+
+/// A site can keep them for later searches, also the person's own. Nothing that was found depends on it.
+Task<> SCCSearch::takeFiltersOff(SCCHolder holder) {
+  co_await stopIfCancelled();
+  const auto filters = filters_.find(holder.account.ownerId);
+  if (filters == filters_.end() || filters->second.empty()) co_return;
+  co_await outcome(filterResults(Json::array(), holder));
+  co_await stopIfCancelled();
+}
+
+Task<Json> SCCSearch::readResults(Json options, SCCHolder holder, SCCRunBrowser::Progress progress) {
   co_await narrowResults(options, holder);
   std::optional<Part<>> watching;
   if (progress) {
@@ -70,8 +96,7 @@ Task<Json> SCCSearch::extractResults(Json options, SCCHolder holder, SCCRunBrows
 Task<> SCCSearch::narrowResults(Json options, SCCHolder holder) {
   const auto paths = options.find("facetPaths");
   if (paths != options.end() && paths->is_array() && !paths->empty()) {
-    requireHonoured(options,
-                    co_await with_.pages.sendAcross("SCC_APPLY_FACETS", {{"facetPaths", *paths}}, holder));
+    requireHonoured(options, co_await filterResults(*paths, holder));
   }
   // The site remembers the order of an earlier search, which only a run must not inherit.
   const auto order = optionalText(options, "sortOrder");

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <map>
+#include <string>
+
 #include "browser/scc_run_browser.h"
 #include "browser/scc_workflow.h"
 
@@ -22,12 +25,20 @@ class SCCSearch {
   /// Filters, sorts and reads the results that are shown. Returns what was found, for keeping: what the page
   /// script read, with `source`, `capturedAt` and all `warnings` since the search began.
   Task<Json> extractResults(Json options, SCCHolder holder, SCCRunBrowser::Progress progress = {});
+  /// Narrows the results that are shown to these filters, in place of those that the program has put on
+  /// before, but not of those that the person has. Returns what the page script says. Fails as `SCCPages`
+  /// does.
+  Task<Json> filterResults(Json paths, SCCHolder holder);
 
  private:
+  Task<> takeFiltersOff(SCCHolder holder);
+  Task<Json> readResults(Json options, SCCHolder holder, SCCRunBrowser::Progress progress);
   Task<> narrowResults(Json options, SCCHolder holder);
   Task<> watchProgress(SCCHolder holder, SCCRunBrowser::Progress progress);
 
   SCCWorkflow with_;
+  /// What the program has put on and not taken off yet, for each person.
+  std::map<std::string, Json> filters_;
 };
 
 }  // namespace velmor

@@ -279,6 +279,35 @@ TEST_F(Workflows, AskForAFilterAgainOnThePageThatItHasLoaded) {
   EXPECT_EQ(tab->calls[1]["pressed"], paths);
 }
 
+/// Sites keep them for the next search, also the person's own.
+TEST_F(Workflows, TakeTheFiltersOfARunOffAgain) {
+  const Json paths = Json::array({Json::array({"Delhi"})});
+  tab->answer = [this](Json message) -> Task<Json> {
+    if (message["type"] == "SCC_APPLY_FACETS") co_return Json{{"applied", message["facetPaths"]}};
+    co_return co_await answer(message["type"]);
+  };
+  const auto takenOff = [&] {
+    const auto last = std::ranges::find(tab->calls.rbegin(), tab->calls.rend(), "SCC_APPLY_FACETS",
+                                        [](const Json& call) { return call["type"]; });
+    return last != tab->calls.rend() && (*last)["facetPaths"].empty() && (*last)["applied"] == paths;
+  };
+  const auto run = [this] { return begin([this]() -> Task<> { co_await wholeRun(); }); };
+  EXPECT_EQ(await(run()), "done");
+  EXPECT_TRUE(takenOff());
+  site.signIn.releaseRun("run");
+
+  hangsAt = "SCC_EXTRACT_RESULTS";
+  auto cancelled = run();
+  cancelled.cancel();
+  runReady();
+  EXPECT_FALSE(takenOff());
+  hangsAt.clear();
+  state.release();
+  state.hold("run", SCCBrowserState::Kind::run);
+  await(site.search.showResults({{"query", "rent"}}, holder));
+  EXPECT_TRUE(takenOff()) << "With the next search.";
+}
+
 TEST_F(Workflows, DoNotWaitForAPageThatFailedToCome) {
   state.hold("run", SCCBrowserState::Kind::run);
   tab->loading = true;

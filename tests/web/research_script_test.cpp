@@ -262,6 +262,17 @@ TEST_F(ResearchScript, FindsTheFieldsOfOtherForms) {
       "size=4> - <input name=to size=4></p><input type=submit value=Search>'");
   ask("SCC_RUN_KEYWORD_SEARCH", {{"request", {{"query", "breach"}, {"yearFrom", 2018}, {"yearTo", 2019}}}});
   awaitPage(kResults + "?t=breach&from=2018&to=2019");
+
+  // Neither can be empty, and they still have the years of an earlier search.
+  open("/Members/Search.aspx");
+  inSite(
+      "document.body.innerHTML = '<form action=SearchResult.aspx>Words <input name=t><p>Year from <select "
+      "name=from>"
+      "<option>1950<option>1999<option selected>2018<option>2019<option>2020<option>2021</select> to "
+      "<input type=range name=to min=1950 max=2021 value=2019></p><input type=submit value=Search>'");
+  ask("SCC_RUN_KEYWORD_SEARCH", {{"request", {{"query", "breach"}}}});
+  awaitPage(kResults + "?t=breach");
+  EXPECT_EQ(site.asked.back(), kResults + "?t=breach&from=1950&to=2021");
 }
 
 TEST_F(ResearchScript, FiltersSortsAndLoadsResultsThatArriveLate) {
@@ -325,6 +336,54 @@ TEST_F(ResearchScript, TellsOfACourtThatTheSiteHasKept) {
                          "missing."}));
   run["facetPaths"] = Json::array({Json::array({"Courts", "Supreme Court of India"})});
   EXPECT_FALSE(ask("SCC_EXTRACT_RESULTS", run).contains("warnings"));
+}
+
+TEST_F(ResearchScript, TellsOfYearsThatTheSiteHasKept) {
+  for (const auto& [filters, kept] : std::initializer_list<std::pair<std::string, std::string>>{
+           {"<p><label><input type=checkbox> 2018</label> (2)<p><label><input type=checkbox checked> "
+            "2019</label> (4)",
+            "2019"},
+           {"Year from <input size=4 value=2018> to <input size=4 value=2019>", "2018–2019"},
+           {"Year from <input size=4 value=1950> to <input size=4 value=2999>", ""},
+           {"Year from <input size=4> to <input size=4>", ""}}) {
+    open(kResults + "?count=4&unfiltered");
+    inSite("document.querySelector('#filters').innerHTML = " + Json(filters).dump());
+    Json run = {{"query", "breach"}, {"topDocuments", 0}, {"autonomous", true}};
+    const auto warning = "SCC kept the filter " + kept + " from an earlier search: others may be missing.";
+    EXPECT_EQ(ask("SCC_EXTRACT_RESULTS", run).value("warnings", Json::array()),
+              kept.empty() ? Json::array() : Json::array({warning}))
+        << filters;
+    run.update({{"yearFrom", 2018}, {"yearTo", 2019}});
+    EXPECT_FALSE(ask("SCC_EXTRACT_RESULTS", run).contains("warnings")) << filters;
+  }
+}
+
+TEST_F(ResearchScript, TakesOffOnlyTheFiltersThatItHasPutOn) {
+  const std::string court = "<p><label><input name=c type=", delhi = "> High Court of Delhi</label> (2)";
+  for (const auto& filters : {court + "checkbox value='High Court of Delhi'" + delhi,
+                              court + "radio value='' checked> All courts</label> (4)" + court +
+                                  "radio value='Supreme Court of India'> Supreme Court</label> (2)" + court +
+                                  "radio value='High Court of Delhi'" + delhi}) {
+    // The site has the filter on again with each page.
+    const auto openWith = [&](bool isOn) {
+      open(kResults + "?count=4&unfiltered");
+      inSite("document.querySelector('#filters').innerHTML = " + Json(filters).dump() + "; if (" +
+             Json(isOn).dump() +
+             ") { document.querySelector('[value^=High]').checked = true; await list(); }");
+    };
+    const Json put = {{"facetPaths", Json::array({Json::array({"High Court of Delhi"})})},
+                      {"applied", Json::array()}};
+    openWith(true);
+    EXPECT_EQ(ask("SCC_APPLY_FACETS", put)["applied"], Json::array()) << "It is the person's. " << filters;
+    openWith(false);
+    const auto applied = ask("SCC_APPLY_FACETS", put)["applied"];
+    EXPECT_EQ(applied, put["facetPaths"]) << filters;
+    openWith(true);
+    EXPECT_EQ(listed().size(), 2U) << filters;
+    EXPECT_EQ(ask("SCC_APPLY_FACETS", {{"facetPaths", Json::array()}, {"applied", applied}}),
+              (Json{{"applied", Json::array()}}));
+    EXPECT_EQ(listed().size(), 4U) << filters;
+  }
 }
 
 TEST_F(ResearchScript, GoesOnWhereAFilterLoadsThePageAnew) {

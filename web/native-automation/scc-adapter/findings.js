@@ -6,7 +6,7 @@ import { memory } from "./memory.js";
 import { citationKey, datesIn, isSameDay, keysOf } from "./citations.js";
 import { sameParties } from "./parties.js";
 import { readResults, saysHowMany, saysNoResults } from "./results.js";
-import { keptCourts } from "./narrowing.js";
+import { keptFilters } from "./narrowing.js";
 import { citationIn, dayIn, identityOf, keyBeside, ownKeys } from "./identity.js";
 import { documentReader } from "./fetching.js";
 import { mayFetch } from "./openers.js";
@@ -177,8 +177,8 @@ export async function extractVerifiedResults(options) {
   const isOnly = new Set(list.map((entry) => entry.list)).size === 1;
   const found = kept.filter((each) => sought.has(each.list) || (!isEmpty && (isOnly || !sought.size)));
   // Nobody looks at the list of a run.
-  const courts = options.autonomous ? keptCourts(options.facetPaths) : [];
-  const narrowed = courts.map((court) => `SCC kept the filter ${court} from an earlier search: others may be missing.`);
+  const narrowed = (options.autonomous ? keptFilters(options) : [])
+    .map((name) => `SCC kept the filter ${name} from an earlier search: others may be missing.`);
   return {
     identity_version: 1,
     items: list.map(({ doi }) => ({ doi })),

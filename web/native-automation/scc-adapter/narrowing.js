@@ -4,12 +4,15 @@ import { wording } from "./wording.js";
 import { remarks } from "./answers.js";
 import { memory } from "./memory.js";
 import { acrossPages } from "./navigation.js";
-import { around, buttonFor, fields, formAround, isEnabled, isOn, leaveUnasked, nameOf, PRESSED, turn } from "./controls.js";
+import {
+  around, buttonFor, choiceName, choicesNamed, fields, formAround, isEnabled, isOn, leaveUnasked, nameOf, PRESSED, turn,
+} from "./controls.js";
 import { tellsOfMoreThan } from "./amounts.js";
 import { entries, isInEntry } from "./entries.js";
 import { linesBesideRows, readResults, renew } from "./results.js";
 import { awaitFacets, facets } from "./filters.js";
 import { courtOf, isSameCourt, wordsIn } from "./courts.js";
+import { yearFilter, yearsEntered } from "./years.js";
 
 const pathKey = (path) => path.map((name) => wordsIn(name).join(" ")).join("\n");
 
@@ -65,25 +68,35 @@ async function press(choice, on, seconds) {
 const isSingle = (choice) => choice.matches("a, input[type=radio], [role=radio], [role=option]") ||
   (choice.matches("option") && !choice.closest("select").multiple);
 
+/** Turns a filter off. Of several that exclude each other none can be: there, one is for all. */
+async function release(choice) {
+  const group = choice.matches("[type=radio]") ? [...document.getElementsByName(choice.name)] : [];
+  const all = group.find((each) => wording.noFilter.test(choiceName(each)));
+  await press(all ?? choice, Boolean(all), 5);
+}
+
 /**
- * The results keep the filters of the last time: those are turned off again, and never a person's own. A list that the
- * site doesn't narrow to a court can stay as it is, because whoever reads it keeps to the court.
+ * The results keep the filters of the last time: those that were `applied` are turned off again, and never a person's
+ * own. A list that the site doesn't narrow to a court can stay as it is, because whoever reads it keeps to the court.
  */
-async function choose(facetPaths, pressed) {
+async function choose(facetPaths, pressed, applied) {
+  const shown = memory.facetPaths;
+  const last = applied?.length ? applied : shown;
   const listed = await readResults();
-  if (!listed.length) return {};
+  if (!listed.length && (facetPaths.length || !last.length)) return {};
   const isListed = (path) => listed.some(({ court }) => isSameCourt(courtOf(path), court));
   if (facets().length || !facetPaths.every(isListed)) await awaitFacets(10);
 
-  const last = memory.facetPaths;
   memory.facetPaths = facetPaths;
   const isAmong = (path, paths) => paths.some((other) => pathKey(other) === pathKey(path));
   const find = (path) => facets().find((filter) => isAmong(filter.path, [path]));
-  // A link doesn't tell whether it is on.
-  const isChosen = ({ choice, path }) => (choice.matches("a") ? isAmong(path, last) : isOn(choice));
-  for (const path of last.filter((each) => !isAmong(each, facetPaths))) {
+  // A link doesn't tell whether it is on, and is off on the next page.
+  const isChosen = ({ choice, path }) => (choice.matches("a") ? isAmong(path, shown) : isOn(choice));
+  for (const path of last.filter((each) => !isAmong(each, [...facetPaths, ...pressed]))) {
     const filter = find(path);
-    if (filter && isChosen(filter)) await press(filter.choice, false, 5);
+    if (!filter || !isChosen(filter)) continue;
+    pressed.push(path);
+    await release(filter.choice);
   }
 
   // Of several that exclude each other, a site keeps the last. A branch and its only leaf can be the same court.
@@ -95,23 +108,37 @@ async function choose(facetPaths, pressed) {
   const missing = [];
   for (const path of wanted.filter((each) => !isAmong(each, pressed))) {
     const filter = canChooseAll && find(path);
+    if (filter && isChosen(filter)) continue;
     const changesNothing = filter && areAll([filter]);
-    pressed.push(path);
-    const isHonoured = filter &&
-      (isChosen(filter) || await press(filter.choice, true, changesNothing ? 5 : 30) || changesNothing);
+    if (filter) pressed.push(path);
+    const isHonoured = filter && (await press(filter.choice, true, changesNothing ? 5 : 30) || changesNothing);
     if (!isHonoured && !isListed(path)) missing.push(`SCC does not offer the filter ${path.join(" › ")}.`);
   }
-  return remarks(missing);
+  const isOurs = (path) => isAmong(path, [...pressed, ...last]);
+  return { ...remarks(missing), ...(applied ? { applied: facetPaths.filter(isOurs) } : {}) };
 }
 
-/** The courts to which the site still narrows its results, though this search asks for others or for none. */
-export function keptCourts(facetPaths = []) {
-  const offered = facets().filter(({ path }) => courtOf(path));
-  const chosen = offered.filter(({ choice }) => isOn(choice));
+/** The names of the filters that are on, though nobody has asked for them. */
+function unasked(filters, isAsked) {
+  const chosen = filters.filter(({ choice }) => isOn(choice));
   // Several that are all chosen leave nothing out.
-  if (chosen.length > 1 && chosen.length === offered.length) return [];
-  return chosen.map(({ path }) => courtOf(path))
-    .filter((court) => !facetPaths.some((path) => isSameCourt(courtOf(path), court)));
+  const isAll = chosen.length > 1 && chosen.length === filters.length;
+  return isAll ? [] : chosen.map(({ name }) => name).filter((name) => !isAsked(name));
 }
 
-export const applyFacets = ({ facetPaths, pressed }) => acrossPages((before) => choose(facetPaths, before), pressed);
+/** The courts and years to which the site still narrows its results, though this search asks for others or for none. */
+export function keptFilters({ facetPaths = [], yearFrom, yearTo }) {
+  const courts = facets().map(({ path, choice }) => ({ name: courtOf(path), choice })).filter(({ name }) => name);
+  const years = choicesNamed(wording.years).filter((choice) => !choice.matches("option") && !isInEntry(choice))
+    .map((choice) => ({ name: choiceName(choice), choice }));
+  const hasYears = Boolean(yearFrom || yearTo);
+  const isOfYears = yearFilter({ yearFrom, yearTo });
+  return [...new Set([
+    ...unasked(courts, (court) => facetPaths.some((path) => isSameCourt(courtOf(path), court))),
+    ...unasked(years, (year) => hasYears && isOfYears(year)),
+    ...(hasYears ? [] : yearsEntered()),
+  ])];
+}
+
+export const applyFacets = ({ facetPaths, pressed, applied }) =>
+  acrossPages((before) => choose(facetPaths, before, applied), pressed);

@@ -178,6 +178,8 @@ export const wording = {
   everywhere: /^(((de)?select|tick|check|search) )*all( (the )?(databases?|sources?|courts?|collections?))?$/i,
   synonyms: /synonym|\bstem|word (forms|variations|endings)/i,
   year: /\b(years?|yrs?|yyyy)\b/i,
+  // "2019", "2019 (12)" or "2010 – 2019"
+  years: /^(19|20)\d\d(\W+(to )?(19|20)\d\d)?(\W*\(\d+\))?$/i,
   // "Decided between … and …"
   from: /\b(from|fr|after|since|start|first|between)\b/i,
   to: /\b(to|until|till|before|end|last)\b|^and$/i,
@@ -292,6 +294,8 @@ export const wording = {
   listTab: /^(search )?(results?|hits)( list)?( \(\d+\))?$/i,
   closes: /^close( (the )?(judge?ment|document|reader))?$/i,
   filters: /^(filter|refine|narrow)/i,
+  // Beside filters of which only one can be on
+  noFilter: /^(all|any)\b/i,
   sendWithin: /^(search|find|go|submit|apply|refine)\b/i,
   // Above what the person has saved or follows, which can look like filters
   ownLists: any(

@@ -47,19 +47,36 @@ function asWanted(field, year, isLast) {
   return form.toLowerCase().replace("yyyy", year).replace("dd", day).replace("mm", month);
 }
 
+const yearIn = (text) => Number(/(?<!\d)(1[89]|20)\d\d(?!\d)/.exec(text)?.[0] ?? 0);
+const chosenIn = (field) => yearIn(field?.selectedOptions?.[0]?.text ?? field?.value);
+
+/** The first or last year that a field takes, if it tells. */
+function outermost(field, isLast) {
+  if (!field.matches("select")) return yearIn(isLast ? field.max : field.min);
+  const years = [...field.options].map(({ text }) => yearIn(text)).filter(Boolean);
+  return isLast ? Math.max(...years) : Math.min(...years);
+}
+
 /** Types a year, or picks it from a list. None means any. */
 function enter(field, year, isLast) {
   if (!field.matches("select")) {
-    const before = field.value;
     const text = year ? asWanted(field, year, isLast) : "";
     fill(field, text);
-    // One that belongs to a slider can't be empty, and would take the first year of all.
-    if (!year && field.value) fill(field, before);
     return field.value === text;
   }
   const option = [...field.options].find(({ text }) => (year ? tidy(text) === String(year) : !/\d/.test(text)));
   if (option) turn(option);
   return Boolean(option);
+}
+
+/** Takes off the year of an earlier search, which can still be there. */
+function clear(field, isLast, isRange) {
+  const before = field.value;
+  if (enter(field)) return;
+  // One of a slider can't be empty, and would take the first year of all.
+  const widest = isRange && outermost(field, isLast);
+  if (widest) enter(field, widest, isLast);
+  else if (!field.matches("select")) fill(field, before);
 }
 
 /** Enters a range of years, and gives those that the site doesn't take. */
@@ -69,15 +86,22 @@ export function enterYears(from, to) {
   const isForOne = first && !last && !isEnd(first);
   if (isForOne && from !== to) return [...enterYears(), from, to].filter(Boolean);
   const ends = isForOne ? [[first, from]] : [[first, from], [last, to]];
-  // The years of an earlier search can still be there.
-  const isEmpty = (field) => !/\d{4}/.test(field?.selectedOptions?.[0].text ?? field?.value);
-  const isRefused = ([field, year]) =>
-    year ? !(field && enter(field, year, field === last)) : !isEmpty(field) && !enter(field);
-  return ends.filter(isRefused).map(([, year]) => year).filter(Boolean);
+  for (const [field, year] of ends) if (!year && chosenIn(field)) clear(field, field === last, Boolean(last));
+  return ends.filter(([field, year]) => year && !(field && enter(field, year, field === last))).map(([, year]) => year);
+}
+
+/** The years to which the fields of a page narrow it, such as "1999–2016". */
+export function yearsEntered() {
+  const [first, last] = yearFields();
+  const [from, to] = [first, last].map(chosenIn);
+  // The Supreme Court has sat since 1950.
+  const isFromStart = !from || ((last || isEnd(first)) && from <= (outermost(first) || 1950));
+  const isToEnd = !to || to >= (outermost(last, true) || new Date().getFullYear());
+  return isFromStart && isToEnd ? [] : [[from, to].filter(Boolean).join("–")];
 }
 
 /** Tells by its day whether a judgement is of the years that were asked for, as far as that can be known. */
 export const yearFilter = ({ yearFrom, yearTo }) => (...dates) => {
-  const year = dates.map((date) => Number(/(?<!\d)(1[89]|20)\d\d(?!\d)/.exec(date)?.[0])).find(Boolean);
+  const year = dates.map(yearIn).find(Boolean);
   return !year || (year >= (yearFrom ?? year) && year <= (yearTo ?? year));
 };
