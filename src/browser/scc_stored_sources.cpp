@@ -32,6 +32,17 @@ std::optional<Json> pathsFor(const Json& constraints, const Json& facets) {
   }
 }
 
+/// The ids by which the results may have a source. A list can know its cases by their names alone.
+std::vector<std::string> idsIn(const Json& items, const SCCStoredSource& source) {
+  std::vector<std::string> ids;
+  for (const auto& item : items) {
+    const auto listed = optionalText(item, "doi");
+    const auto id = listed == "" ? source.doi : listed.value_or("");
+    if (source.isDocument(id) && std::ranges::find(ids, id) == ids.end()) ids.push_back(id);
+  }
+  return ids;
+}
+
 }  // namespace
 
 Task<std::optional<SCCJudgment>> SCCStoredSources::openStoredSource(Json source, std::vector<Json> queries,
@@ -136,13 +147,11 @@ Task<SCCStoredSources::Found> SCCStoredSources::findStoredSource(const Lookup& l
   }
   request.update({{"maxResults", 40}, {"topDocuments", 0}, {"paragraphMode", "none"}});
   const auto results = co_await by_.search.extractResults(request, holder);
-  for (const auto& item : objectsAt(results, "items")) {
-    const auto id = optionalText(item, "doi");
-    if (!id || !source.isDocument(*id)) continue;
-    const auto payload = source.expectedSourcePayload(*id, verify);
+  for (const auto& id : idsIn(objectsAt(results, "items"), source)) {
+    const auto payload = source.expectedSourcePayload(id, verify);
     const auto reply = co_await with_.pages.send("SCC_OPEN_STORED_SOURCE", payload, holder);
     if (!source.isOpen(reply)) continue;
-    if (auto found = co_await accept(lookup, *id, reply)) co_return found;
+    if (auto found = co_await accept(lookup, id, reply)) co_return found;
   }
   co_return std::nullopt;
 }

@@ -423,6 +423,14 @@ TEST_F(Workflows, LookForASavedSourceWithEightSearchesAtMost) {
   EXPECT_EQ(std::ranges::count(sent, "OPEN_STORED_SOURCE"), 8);
   EXPECT_FALSE(state.isHeld());
 
+  // Or it lists cases by their names alone.
+  tab->calls.clear();
+  replies["SCC_EXTRACT_RESULTS"] = {{"items", {{{"doi", ""}}, {{"doi", ""}}}}};
+  const auto named = open(source, false);
+  pass(21s);
+  EXPECT_EQ(await(named), end);
+  EXPECT_EQ(std::ranges::count(commands(), "OPEN_STORED_SOURCE"), 8);
+
   auto cancelled = open(source, true);
   pass(1s);
   cancelled.cancel();
