@@ -654,7 +654,7 @@ TEST_F(ResearchScript, LeavesTheToolsOfACardAlone) {
 TEST_F(ResearchScript, SavesTheJudgementThatWasAskedForAmongOthers) {
   site.pages[kResults] = kSite + "results_pressed.html";
   for (const auto& [page, pressed] : std::initializer_list<std::pair<std::string, std::string>>{
-           {"saves", "2 Save judgment 2"}, {"tools", "2 Save as PDF 2"}}) {
+           {"saves", "2 Save judgment 2"}, {"tools", "2 Save as PDF 2"}, {"windows", "2 Save as PDF 2"}}) {
     open(kResults + "?site=" + page);
     const Json second = {{"documentId", "2019 4 scc 2"}, {"expectedCitation", "(2019) 4 SCC 2"}};
     EXPECT_EQ(ask("SCC_OPEN_STORED_SOURCE", second)["identity"]["verified"], true) << page;
@@ -1117,6 +1117,8 @@ TEST_F(ResearchScript, SavesWithWhatSavesTheJudgementAndNothingElse) {
            {"<p><button>Share</button> <button>PDF</button> (1 unit) <button>Print</button></p>", "Print"},
            {"<button>Create PDF (free)</button> 0 units", "Create PDF (free)"},
            {"<button title='Send the PDF by e-mail'>PDF</button><button>Download</button>", "Download"},
+           {"<button data-open='/Members/Print.aspx?n=1'>Print or save (P)</button>", "Print or save (P)"},
+           {"<button data-open='/Members/Print.aspx?n=1'>E-mail (E)</button>", ""},
            {"<header><button>Download</button></header>", ""},
            {"<header><details><summary>Export</summary><button>PDF</button></details></header>", "PDF"},
            {"<form><input type=checkbox checked value=' mailed'> Also e-mail it<br><button type=button>PDF"
@@ -1351,6 +1353,12 @@ TEST_F(ResearchScript, HasAPdfMadeOnceAndForThePersonAlone) {
            {"<div onclick='setTimeout(() => { this.innerHTML += 1 })'><button>Save</button></div>", "Save"},
            {"<button>Download</button> or <button>Save</button> <button>Download</button>", "Download"},
            {"<button>Continue</button>", "Continue"},
+           {"<div><button onclick='go(this)'>Next</button></div><div hidden><button>Back</button><button "
+            "onclick='go(this)'>Next</button></div><div hidden><button>Save</button></div><script>function "
+            "go(step) { step.parentNode.hidden = true; step.parentNode.nextSibling.hidden = false; "
+            "}</script>",
+            "Next,Next,Save"},
+           {"<button>Next</button>", ""},
            {opens + "<input type=checkbox checked value=' shared'>Share it with my "
                     "team<button>Save</button></div>",
             "Save,Save"},

@@ -11,8 +11,8 @@ export const paths = {
 export const isAt = (path) => location.pathname === path;
 
 /** Whether a control leads to such a page, whatever it is called: by its address, or by that which its script opens. */
-export const leadsTo = (control, path) => control.pathname === path ||
-  ["href", "onclick"].some((name) => control.getAttribute(name)?.includes(path.slice(path.lastIndexOf("/") + 1)));
+export const leadsTo = (control, path, attributes = ["href", "onclick"]) => control.pathname === path ||
+  attributes.some((name) => control.getAttribute(name)?.includes(path.slice(path.lastIndexOf("/") + 1)));
 
 // A load that has stood still for a minute is over, and the page stays.
 export const isLeaving = () => performance.now() - memory.leftAt < 60_000;

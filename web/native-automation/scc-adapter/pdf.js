@@ -3,10 +3,10 @@ import { failures } from "./answers.js";
 import { memory } from "./memory.js";
 import { until } from "./waiting.js";
 import { isAt, isLeaving, leadsTo, leave, paths, unlessLeft } from "./navigation.js";
-import { isProse, linesIn, linesOf, pageLines, textOf } from "./text.js";
+import { isProse, linesIn, linesOf, pageLines, shown, textOf, tidy } from "./text.js";
 import {
   all, around, choiceName, CHOICES, choicesNamed, controlNamed, follows, groupOf,
-  isEnabled, isOn, nameOf, near, ownOnes, PRESSED, turn,
+  isEnabled, isOn, loads, nameOf, near, ownOnes, PRESSED, turn,
 } from "./controls.js";
 import { citationKey, citationsIn, keysOf } from "./citations.js";
 import { sameParties } from "./parties.js";
@@ -146,9 +146,9 @@ function pdfFile() {
   return isAt(paths.document) && new Set(links.map(({ href }) => href)).size === 1 ? links[0] : null;
 }
 
-/** What leads to the print view, whatever it is called. */
+/** What leads to the print view, whatever it is called. Its address can be noted for a script of the page. */
 const printLink = () => all(PRESSED, toolsPart() ?? document.body)
-  .find((tool) => leadsTo(tool, paths.print) && canPress(tool));
+  .find((tool) => leadsTo(tool, paths.print, tool.getAttributeNames()) && canPress(tool));
 
 /** Presses the first of these that saves the judgement. Tells whether there is any. */
 async function save() {
@@ -209,6 +209,11 @@ function pagesTold() {
 const savesOf = (part) => [...wording.saves.slice(0, 2), wording.save]
   .flatMap((name) => all(PRESSED, part).filter((control) => name.test(nameOf(control))));
 
+/** What goes on to a later step of a print view, where "Save" waits unseen. */
+const nextStep = () => [...document.querySelectorAll(PRESSED)]
+  .some((control) => !shown(control) && wording.save.test(tidy(control.textContent || control.value))) &&
+  ownOnes(all(PRESSED)).find((control) => wording.nextStep.test(nameOf(control)) && !loads(control));
+
 /** The choice of print or page range with the buttons that belong to it. */
 function printForm() {
   const isRange = (choice) => wording.pageRange.test(`${choiceName(choice)} ${groupOf(choice)}`);
@@ -252,7 +257,7 @@ async function saveStepByStep(isChosen) {
   const isWaiting = () => performance.now() - start < 10_000 &&
     printForm().saves.slice(0, 1).some((each) => !isEnabled(each));
   const next = () => isAt(paths.print) && !isSent(document) && ((!isChosen && step(wording.choosesTruePrint)) ||
-    (!isWaiting() && (save() || step(wording.goOn))));
+    (!isWaiting() && (save() || step(wording.goOn) || (nextStep() && step(wording.nextStep)))));
   const isFirst = !saving.pressed.length;
   let pages = await until(pagesTold, isChosen || saving.isAgreed ? 2 : 0);
   const first = await until(next, isFirst ? 20 : 0);
@@ -277,7 +282,7 @@ export async function confirmTruePrint(source) {
   const { saving } = memory;
   const choices = () => choicesNamed(wording.truePrint);
   const hasCome = () => saving.pressed.length || choices().length || savesOf(document).length ||
-    controlNamed([wording.truePrint, wording.goOn]);
+    controlNamed([wording.truePrint, wording.goOn]) || nextStep();
   await until(() => isAt(paths.print) && hasCome(), 20, failures.pageState);
 
   const named = pageLines().flatMap(({ text }) => citationsIn(text)).map(citationKey);

@@ -570,7 +570,7 @@ export const wording = {
     /^((document|more|save|export) )*(tools|options|actions|menu|export)\W*$/,
     /^(share|save|print) (or|and|&|\/) (share|save|print)\W*$/),
   fullScreen: /full ?screen/i,
-  newWindow: /^(open |view )?(it |this )?in (a )?(new|separate|another) (window|tab)$/i,
+  newWindow: /^(open |view )?(it |this )?(in )?(a )?(new|separate|another) (window|tab)$/i,
   // What links say for those who don't see it
   opensWindow: /(?<=[\p{L}\d])\W+opens in (a )?(new|separate|another) (window|tab)\W*$/iu,
   truePrint: /true ?print/i,
@@ -588,6 +588,7 @@ export const wording = {
     "close))*[^\\p{L}\\d]*$", "iu"),
   confirm: /^(yes|ok|confirm|continue|proceed|i (agree|confirm)|save|print)\b/i,
   goOn: /^(confirm|continue|proceed)( to (print|save|download))?\W*$/i,
+  nextStep: /^next( step)?\W*$/i,
   // Where somebody else is asked for a PDF, or gets it, too
   ofColleagues: any(
     both(words("reached", "exceeded", "exhausted", "used (up|all)", "approv(al|ed)"),
