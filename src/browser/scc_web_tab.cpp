@@ -221,6 +221,9 @@ void SCCWebTab::close() {
   farewell_.cancel();
   telling_.cancel();
   scripts_.pageHasGone();
+  // The site would open its next window of this name here, where nobody sees it.
+  webkit_web_view_evaluate_javascript(view_.get(), "name = ''", -1, nullptr, nullptr, nullptr, nullptr,
+                                      nullptr);
   // A page with a pending call would keep itself and its view alive. Ending its process would take along the
   // tab from which it was opened.
   webkit_web_view_load_uri(view_.get(), "about:blank");

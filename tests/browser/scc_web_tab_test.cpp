@@ -424,6 +424,21 @@ TEST_F(WebTab, StaysOnTheSiteAndOpensItsWindowsAsTabs) {
   EXPECT_EQ(call(), (Json{{"at", "/"}}));
 }
 
+/// The view of a closed one can live on for a while.
+TEST_F(WebTab, OpensAWindowOfTheSameNameAgain) {
+  state.tabs.add(tab);
+  open("/");
+  std::vector<Ref<GtkWidget>> views;
+  for (const int opened : {1, 2}) {
+    inPage(tab->widget(), "open('/next', 'Print')");
+    runUntil([&] { return isAt(state.tabs.active(), "/next") && !state.tabs.active()->isLoading(); });
+    EXPECT_EQ(state.tabs.popupCount(), opened);
+    const auto window = state.tabs.active();
+    views.push_back(Ref<GtkWidget>::keep(std::static_pointer_cast<SCCWebTab>(window)->widget()));
+    state.tabs.close(window);
+  }
+}
+
 TEST_F(WebTab, TellsWhenTheSiteCanOpenNoMoreWindows) {
   state.tabs.add(tab);
   open("/");
