@@ -1524,6 +1524,16 @@ TEST_F(ResearchScript, ListsCasesWhoseNamesStandBesideWhatOpensThem) {
   EXPECT_EQ(listed(), (std::vector<std::string>{"2019 4 scc 1", "2019 4 scc 2"}));
 }
 
+TEST_F(ResearchScript, KnowsACaseByItsIdAndNotByItsPlaceInTheList) {
+  open(kResults);
+  EXPECT_EQ(listed().size(), 3U);
+  inSite(
+      "document.querySelectorAll('h3 a').forEach((link, place) => { link.removeAttribute('href'); "
+      "link.dataset.post = `ctl00$hits$ctl0${place}`; link.dataset.arg = `9f-${7 - place}`; "
+      "link.setAttribute('role', 'button'); })");
+  EXPECT_EQ(listed(), (std::vector<std::string>{"9f-7", "9f-6", "9f-5"}));
+}
+
 TEST_F(ResearchScript, TakesNoJudgementInPlaceOfTheListForAResult) {
   const TemporaryFolder folder;
   const auto page = folder.path() / "page";

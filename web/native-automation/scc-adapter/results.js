@@ -177,7 +177,8 @@ export async function readResults() {
     const name = titleOf(title, row);
     const facts = factsOf(linesBeside(title, row), name, title.href);
     const [marked] = [...Object.values(title.dataset), title.hash ?? ""]
-      .map((value) => /[^=/#]*\d[^=/#]*$/.exec(value)?.[0]).filter(Boolean);
+      // "ctl00$hits$ctl03$link" is only its place in the list.
+      .map((value) => /(?<!\$.*)[^=/#$]*\d[^=/#$]*$/.exec(value)?.[0]).filter(Boolean);
     const doi = facts.documentId || (links[index] && ids[index]) || marked ||
       citationKey(facts.citation || (facts.doubtful[0] ?? ""));
     // Without an element of its own, a row can end with the court of the next one: the judgement knows its own.
