@@ -28,9 +28,11 @@ def files(root):
 
 def join(script):
     """Makes one script of the module and the folder of its name, because that is all that foreign pages take."""
-    # The script names the paths of its parts. From its own folder they are the same on every computer.
+    # The script names the paths of its parts. From its own folder they are the same on every computer. The program takes
+    # no script of more than 256 KiB.
     packed = subprocess.run(
-        ["esbuild", script.name, "--bundle", "--format=iife", "--charset=utf8", '--banner:js="use strict";'],
+        ["esbuild", script.name, "--bundle", "--format=iife", "--charset=utf8", "--minify-whitespace",
+         '--banner:js="use strict";'],
         cwd=script.parent, stdout=subprocess.PIPE, check=True)
     script.write_bytes(packed.stdout)
     shutil.rmtree(script.with_suffix(""), ignore_errors=True)

@@ -23,15 +23,14 @@ const isHeading = (each) => Boolean(rankOf(each)) ||
 
 const [, otherSection] = wording.sections.find(([section]) => section === "other");
 const OTHERS = [wording.bySiteBelow, wording.suggested, wording.bySite, otherSection];
-const LABELS = [wording.noted, wording.bySite, wording.remark, wording.notice, wording.changesNote,
-  wording.bySiteBelow];
+const LABELS = [wording.noted, wording.bySite, wording.remark, wording.notice, wording.bySiteBelow];
 
 /** Whether a text is the name of something that sites have beside a judgement. Exhibits and letters are the court's. */
 function namesOthers(each) {
   const { text } = each;
   if (isSentence(text) || text.length < 3 || text.length > 60) return false;
   if (wording.delivered.test(text) || wording.exhibits.test(text)) return false;
-  return OTHERS.some((name) => name.test(text)) || (wording.around.test(text) && isHeading(each));
+  return OTHERS.some((name) => name.test(text));
 }
 
 /** What the links in a text say that lead elsewhere. */
@@ -47,7 +46,7 @@ function namesCase({ text }, links) {
 }
 
 /** The kinds of elements that a text stands in. */
-function formOf({ block }) {
+export function formOf({ block }) {
   const form = [];
   for (let each = block; each; each = each.parentElement) form.push(`${each.localName}.${each.className}`);
   return form.join(" ");
@@ -64,13 +63,18 @@ function readAlone(each, place, running) {
   const isSaid = isSentence(text);
   const isSigned = place > 0 && isSignature(told);
   const speaksOfCase = isSaid && !isQuoted && wording.ofCase.test(text);
-  const hasLabel = LABELS.some((label) => label.test(text)) || (wording.rights.test(text) && !isProse(text));
+  const hasLabel = LABELS.some((label) => label.test(text)) ||
+    (wording.changesNote.test(text) && !speaksOfCase) || (wording.rights.test(text) && !isProse(text));
   const isLabelled = hasLabel && !isNumbered && !isQuoted && text.length <= 200;
   const speaksToReader = !isQuoted && /\byou(r|rs)?\b/i.test(unquoted);
   const makesOffer = wording.offers.test(unquoted);
   const hasAddress = wording.webAddress.test(text) || wording.timeAgo.test(text);
   return {
     ...told, isNumbered, isQuoted, isSaid, isSigned, speaksOfCase, isLabelled, speaksToReader, makesOffer, hasAddress,
+    webWords: unquoted.match(wording.web)?.length ?? 0,
+    isFormal: wording.formal.test(unquoted),
+    isCasual: wording.casual.test(unquoted),
+    hasSeparators: wording.separators.test(unquoted),
     isCourtly: isNumbered || isSigned || speaksOfCase,
     isSitely: isLabelled || speaksToReader || makesOffer || hasAddress,
     form: formOf(each),
@@ -115,6 +119,15 @@ function findParts(texts, usual) {
     while (part && !held.has(part.parentElement)) part = part.parentElement;
     each.part = part;
   }
+}
+
+/** Whether a part of the page is called what sites call their own, as in class="comments". */
+function isCalledSites({ block, part }) {
+  for (let each = block; part; each = each.parentElement) {
+    if (wording.asides.test(`${each.id} ${each.getAttribute("class") ?? ""}`)) return true;
+    if (each === part) return false;
+  }
+  return false;
 }
 
 /** Whether the court goes on to quote, to list or to name cases, up to the end of a table or list. */
@@ -178,9 +191,13 @@ export function textsWithFacts(paragraphs, top) {
       isRefrain: !each.isSaid && each.letters.length > 3 && same > 2 && same === formGroup.texts.length,
       isTranslation: each.isForeign && !isForeign,
     });
-    const aside = each.block.closest("aside");
+    const aside = each.block.closest("aside, figcaption");
+    each.isCalledSites = isCalledSites(each);
     each.isLabelled ||= Boolean(aside) && !aside.contains(texts[0].block);
     each.isTold = isTold(each, above);
+    // A court can call a part of its judgement "Earlier litigation".
+    const isList = () => [texts[place + 1]].some((next) => next?.namesCase || next?.leadsAway);
+    each.namesOthers ||= each.isHeading && wording.around.test(each.text) && isList();
     markBelowOthers(each, above);
   }
   const speaks = ({ isNumbered, isCourtly, isSitely, isUsual, above, isBelowOthers, ...each }) => isNumbered ||
@@ -189,7 +206,14 @@ export function textsWithFacts(paragraphs, top) {
   const lastNumber = texts.findLastIndex(({ isNumbered }) => isNumbered);
   const strange = texts.filter((each, place) => place < lastNumber && !each.mark && isUnusual(each));
   const added = new Set([...addedTo(texts, lastSpoken), ...(running.size > 2 && strange.length === 1 ? strange : [])]);
+  // A case can be about a website.
+  const courtly = texts.filter(({ isCourtly }) => isCourtly);
+  if (courtly.filter(({ webWords }) => webWords).length > Math.max(1, courtly.length / 6)) {
+    for (const each of texts) each.webWords = 0;
+  }
+  const lastSigned = texts.findLastIndex(({ isSigned }) => isSigned);
   for (const [place, each] of texts.entries()) {
+    each.isBelowSignature = lastSigned >= 0 && place > lastSigned;
     each.goesOn = place < lastSpoken;
     each.isCounted = place < lastNumber;
     each.isAdded = added.has(each);

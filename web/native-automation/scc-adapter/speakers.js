@@ -3,16 +3,13 @@
 
 import { textsWithFacts } from "./clues.js";
 import { CHANGES, SIGNS } from "./signs.js";
+import { weightsOf } from "./weights.js";
 
-const BIAS = 0.2;
+const BIAS = 0.1;
 // From here on a text is surely not the court's.
 const SURE = 1;
-
-/** Adds up the weights of the signs that a text has, each time those in one column. */
-function weightsOf(signs, each) {
-  const found = Object.values(signs).filter((sign) => sign.at(-1)(each));
-  return (column) => found.reduce((sum, sign) => sum + sign[column], 0);
-}
+// Below a court's last words, where others add theirs, it takes this much to be sure of the court.
+const DOUBT = 1;
 
 /**
  * How much likelier it is, for each text that others lead to in this order, that the court has it rather than somebody
@@ -54,7 +51,9 @@ export function courtsOwn(paragraphs, top) {
     const text = known.get(each);
     if (!text) return each;
     const likelihood = likely.get(text) ?? -Infinity;
-    if (likelihood < -SURE) return [];
-    return likelihood < 0 || text.isAdded ? { ...each, isUnsure: true } : each;
+    // "Cases citing this judgment" belongs to what stands below it.
+    const isTheirs = text.namesOthers && likely.get(heard[heard.indexOf(text) + 1]) < 0;
+    if (likelihood < -SURE || isTheirs) return [];
+    return likelihood < (text.isAdded ? DOUBT : 0) ? { ...each, isUnsure: true } : each;
   });
 }

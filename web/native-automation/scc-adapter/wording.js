@@ -337,6 +337,10 @@ export const wording = {
     /\S\s+-?v(\/?s|ersus)?[.-]?\s+(?!\(\d{4}\))\S/,
     /^(\d+[.)] )?(in )?re\b[:,]? \S|\S, in re\b|^in the (goods|estate) of \S/,
     /^((\w+ ){0,2}court on its own motion\W*(\w+\W*){0,2}|suo mot[uo]\W*)$/),
+  // What a page calls the parties, or a book puts before them
+  named: /^((case|parties|title)( (name|title|details))?\W*:\W*|full text( of)?\W+|the (order|judge?ment) in |\d+\.\d+ )/i,
+  // What leads from an article to the judgement that it prints
+  announces: /\b(text|order|judge?ment|ruling)\b.*\b(in|of)\b/i,
   // What old tables have for "as above"
   ditto: /^\W*(-?do-?|ditto|same|as above|["”″])\W*$/i,
   versus: /^[^\p{L}\p{N}]*v(\/?s|ersus)?[^\p{L}\p{N}]*$/iu,
@@ -347,7 +351,7 @@ export const wording = {
   // As in "… Petitioner/Accused No.2", but not the lawyer "for the appellant"
   role: new RegExp("[\\s,.…_(—–-]*(?<!\\bfor (the )?)\\b((appellant|petitioner|respondent|plaintiff|defendant|" +
     "(non-)?applicant|accused|claimant|complainant|informant|revisionist|opp(osite|\\.) part(y|ie)|" +
-    "(financial|operational) creditor|corporate debtor)(s|\\(s\\)|/s)?( no\\.? ?\\d+)?\\W*)+$", "i"),
+    "opponent|(financial|operational) creditor|corporate debtor)(s|\\(s\\)|/s)?( no\\.? ?\\d+)?\\W*)+$", "i"),
   // What stands below a party's name, as in "S/o Dev Singh", "Aged 41 years" and "12, Mill Road"
   residence: any(
     /^(\d+[,/-]|[a-z]\/ ?(o|at)\b|(aged?|(son|wife|daughter|widow) of|resid(ing|ent)|no|village(?! panchayat))\b)/,
@@ -363,11 +367,16 @@ export const wording = {
     "\\b((overrul|revers|affirm|approv|disapprov|follow|distinguish|explain|consider|doubt|dissent)[a-z]*|" +
     "appl(ied|ying)|rel(ied|ying)|referred|quot(ed|ing)|cit(ed|ing)(?! as)|(up)?held|set aside|see|cf|contra)\\b" +
     "(?=[^·•;]*\\||( also| up)* ?(by|in|on|to|with|from)\\b|\\W*$)|\\b(from|against|arising|impugned)\\b", "i"),
-  inThe: /^\W*(in|before) the /i,
+  // What can stand before the name of a court
+  inThe: /^\W*((in|before|by)|(judge?ments?|orders?|decisions?)( ?\/ ?(judge?ments?|orders?))? of) the /i,
   leadsOn: /(\b(by|in|on|to|with|from|also)( the)?|:)\W*$/i,
   court: any(
-    /\bcourt\b(?! (name|no|date|fees?|made|passed|delivered)\b)/,
-    /\b(tribunal|commission|board|authority|privy council|house of lords)\b/),
+    /\bcourt\b(?! (name|no|date|fees?|made|passed|delivered|on)\b)/,
+    /\b(tribunal|commission|board|authority|privy council|house of lords)\b/,
+    // "ITAT, Rajkot Bench"
+    /\b(itat|ce[gs]t?at|ncla?t)\b.*\bbench\b/),
+  // In "A v. B (Gujarat High Court)"
+  courtBehind: /\s*\([^()]*\b(court|tribunal)\b[^()]*\)\W*$/i,
   caseNumber: any(
     /\b(appeal|petition|suit|application|case|reference|writ|slp|w\.?p\.?)\b.*\bno\b.*\d/,
     /\bno\.?\s*\d+.*\bof\s+\d{4}/,
@@ -397,9 +406,12 @@ export const wording = {
     /^(on )?appeal( (from|against))?\W*$|^(lower|trial) court\W*$/,
     /\b(below|under appeal|(earlier|prior|previous) history)\W*$/),
   decided: /pronounce|deliver|deci[ds]|judge?ment|\bdate/i,
+  pronounced: /\b(pronounced|delivered)\b[^.]*$/i,
+  reportedAs: /\b(reported|cited?)\b(.{0,30}\b(as|in|at))?\W*$|\b(reference|citation)\W*$/i,
   notDecided: any(
-    /\b(updat|add)ed\b|\b(earlier|prior|previous|subsequent) history\b|\b(below|under appeal)\b/,
-    /reserv|\bhear|argu|\bfil(ed|ing)|institut|admitted/,
+    /\b((updat|add|post|publish|print|join)ed|download|next date|by)\b/,
+    /\b(earlier|prior|previous|subsequent) history\b|\b(below|under appeal)\b/,
+    /reserv|\bhear(?!\w* (and|&) (decid|judg|order))|argu|\bfil(ed|ing)|institut|admitted/,
     /impugned|upload|modified|overrul|revers|(lower|trial) court|\b(report|letter|notice|notification)s? dated/),
   // Words that stand beside facts; several others make a sentence.
   beside: any(
@@ -474,10 +486,12 @@ export const wording = {
     /\b(appellant|petitioner|respondent|plaintiff|defendant|assessee|applicant|complainant|claimant)s?\b/,
     /\b(accused|prisoner|deceased|prosecution|counsel|learned|rule|interim|costs|disposed of)\b/,
     /\bthis (hon\W?ble )?(court|tribunal|commission|bench)\b/),
+  namedFirst: /^(?!(The )?(Court|Witness|Counsel|Question|Answer|Judge)\b)\p{Lu}[\p{L}'’ ]{2,30}: \p{Lu}/u,
   // What only a site says between and below the paragraphs of a court
   bySite: /^\W*(advertisement|sponsored|promoted|disclaimer)(\W*$|[.:])/i,
   // What a site, its editors or its readers put between paragraphs, and what one does with such a note
-  noted: new RegExp("^\\W*(notes? (by|from)\\b|(our|my) (view|comment|note|remark)s?[.:]|ed\\.|" +
+  noted: new RegExp("^\\W*(notes? (by|from)\\b|(also|must) read\\b|(photo|image|picture|watch):|" +
+    "(our|my) (view|comment|note|remark)s?[.:]|ed\\.|" +
     "(editor\\W*s|editorial) (note|comment)\\b|ai summary\\b|" +
     "(summary|tip|result of the case):|in (simple|plain) (words|terms|language|english):|" +
     "(cited|similar|related) (passage|paragraph)s?\\b)", "i"),
@@ -488,6 +502,32 @@ export const wording = {
       "advertisements?", "sponsored"),
     new RegExp("(^|[.!?:] )(join|try|buy|share|view|start|get|post|write|ask|call|order|see|follow|save) " +
       "(our|us|the|this|your|an?|now|\\d)\\b")),
+  // What people speak of on the web, and courts seldom
+  web: new RegExp("\\b(comments?|feedback|updated|viewed|copyrights?|public domain|headnotes?|disclaimers?|tags?|" +
+    "posted|(web|this )(site|page)s?|webmaster|newsletters?|blog\\w*|news|readers?|e?books?|rss|polls?|votes|" +
+    "facebook|twitter|whatsapp|telegram|linkedin|instagram|google|internet|cookies?|privacy|users?|followers?|" +
+    "powered by|hosted|designed|(maintained|developed) by|pdf|html|downloads?|downloaded|uploaded|scann?ed|" +
+    "digiti[sz]ed|typos?|subscri\\w+|digest|editors?|editorial|archives?|trending|latest|popular|premium|" +
+    "(photo(graph)?|image|picture|video)s?:|advertis\\w+|ads|sponsored|login|print(er)?[- ]friendly|printable|" +
+    "(due|every|utmost|all) care|mistakes?|(errors?|inaccurac(y|ies)) (and|or) omissions?|publications?|" +
+    "publishers?|volunteers?|webinars?|links?|please|top|detected automatically)\\b", "gi"),
+  // What sites call the parts of a page that are their own, as in class="comment-list"
+  asides: new RegExp("(^|[\\s_-])(comments?|ads?|advert\\w*|promos?|offers?|sponsor(ed)?|related|shar(e|ing)|social|" +
+    "(fig)?caption|side(bar)?|widgets?|newsletter|foot(er)?|nav(bar)?|menu|(bread)?crumbs?|tool(s|bar)?|" +
+    "annotations?|(ed|editor|foot|head|side)?notes?|editor\\w*|tags?|tips?|pop(up|over)|banner|cookies?|ratings?|" +
+    "polls?|repl(y|ies)|byline|meta|summary|digest|gist|synopsis|stamp|watermark|margin|more|box|cards?|trending|copyright|" +
+    "disclaimer|profile)(?![a-z])", "i"),
+  // As courts write, and whoever tells of them seldom
+  formal: words("shall", "whether", "entitled", "submissions?", "opinion", "costs", "accordingly", "hereinafter",
+    "(there|here)(by|of|in|to|under|with)", "aforesaid", "upon", "cannot", "interfere", "set aside",
+    "within \\w+ (weeks|months|days)", "let (an?|the)", "list(ed)? (on|for)",
+    "be (\\w+ )?(uploaded|sent|placed|issued|supplied|communicated|forwarded|listed|given|handed over)",
+    "(is|are|stands?) (\\w+ )?(allowed|dismissed|refused|granted|quashed|closed|decreed|affirmed|confirmed|disposed)"),
+  // As nobody writes who gives judgement
+  casual: new RegExp("\\b(\\w+n['’]t|(it|that|what|here|there|let)['’]s|(i|we|they|he|she)['’](ll|ve|re|d|m))\\b|" +
+    "[!?]{2}|\\p{L}!|\\b(pls|thanks?|hi|hello|hey|folks|oops|ok|sir|madam|friends)\\b(?=[,.! ])", "iu"),
+  // What stands between the parts of a tool bar
+  separators: /[|»«·•›‹→←↑↓↩▾▸▼►☆★♥♡✓✔©]|\p{Extended_Pictographic}|-{4}|_{4}|\*{4}|={4}/u,
   // Not "in 1988.In the suit"
   webAddress: /https?:|www\.|\w@\w|\b[a-z][\w-]+\.(com|in|org|net|example|gov)\b|©/,
   timeAgo: any(
@@ -508,6 +548,9 @@ export const wording = {
     /^\W*((read|show|see|view) (more|on|all|the rest)|more|expand|continue( reading)?)\W*$/,
     /^\W*((read|show|see|view) )?(the )?(full|whole|complete) (text|paragraph|judge?ment|order)\W*$/),
   fold: /^\W*(read|show|see|view) less\W*$/i,
+  // What stands before a number that is no page's, as in "sections 354 and 355"
+  numberLed: new RegExp("(\\b(sections?|secs?|ss?|articles?|arts?|rules?|orders?|clauses?|cls?|nos?|paras?|pages?|pp?|rs|" +
+    "and|or|to|at|on|from|see|vide|of|in)|[\\d,/(-])\\W*$", "i"),
   // Where a page of the printed volume begins, or that of a certified copy, as in "RFA 12/2016 Page 1 of 3" or "- 2 -"
   pageMark: any(
     /^\W*page( no\.?)?:? ?\d{1,5}\W*$/,
