@@ -1248,6 +1248,72 @@ TEST_F(ResearchScript, NamesACaseAfterItsPartiesHoweverTheyAreSetOut) {
   }
 }
 
+TEST_F(ResearchScript, ReadsAJudgementAmongWhatOtherPagesHaveAroundIt) {
+  struct Page {
+    std::string top, judgement, date, text;
+  };
+  const std::string judgement = "<p>1. Leave granted.</p><p>2. The appeal fails.</p>";
+  const std::string text = "1. Leave granted.\n\n2. The appeal fails.";
+  const auto placed = [](std::initializer_list<std::pair<int, const char*>> lines) {
+    std::string page;
+    for (const auto& [top, line] : lines)
+      page += "<div style='top: " + std::to_string(top) + "px'>" + line + "</div>";
+    return page;
+  };
+  const TemporaryFolder folder;
+  site.pages["/Members/NoteView.aspx"] = folder.path() / "page";
+  for (const auto& page : std::initializer_list<Page>{
+           {"<h1>Of wells and widows</h1><p>7 April 2019</p><p>Friends, many of my juniors ask me what the "
+            "word in "
+            "this section means.</p><p>Supreme Court of India<br>Asha Rao v. State<br>(2019) 4 SCC 501<br>3 "
+            "March "
+            "2019</p>",
+            judgement, "3 March 2019", text},
+           {"<span>Journals</span> | <span>News</span><ol><li>Home<li>Judgments<li>2019</ol><p>Case Name: "
+            "Asha Rao, "
+            "Appellant v. State, Respondent (Supreme Court of India)</p><p>Supreme Court of "
+            "India</p><p>(2019) 4 SCC "
+            "501</p><p>Posted: 7 April 2019</p><p>Date of order: 03/03/2019</p>",
+            judgement, "03/03/2019", text},
+           {"<p>Cites 1 doc</p><p>Heron v. Orchard on 4 May, 1999</p><p>Tags: wells</p><p>Supreme Court of "
+            "India</p>"
+            "<p>Asha Rao v. State on 3 March, 2019</p><p>(2019) 4 SCC 501</p>",
+            judgement, "3 March, 2019", text},
+           {"<h1>Asha Rao v. State</h1><p>(2019) 4 SCC 501</p><p>Supreme Court of India</p>",
+            judgement + "<p>(K. SEN, J.)</p><p>New Delhi; March 3, 2019.</p>", "March 3, 2019",
+            text + "\n\n(K. SEN, J.)\n\nNew Delhi; March 3, 2019."},
+           {placed({{10, "Asha Rao v. State"}, {30, "(2019) 4 SCC 501"}, {50, "Supreme Court of India"}}),
+            placed({{70, "3 March 2019"},
+                    {100, "1. The appellant has lived in the house since it was"},
+                    {120, "built on 2.5.1999. She has paid the rent for it ever since."},
+                    {140, "The respondent does not deny that."},
+                    {180, "2. He says that she was to leave the house once he had"},
+                    {200, "built another. No such promise was proved."}}),
+            "3 March 2019",
+            "1. The appellant has lived in the house since it was built on 2.5.1999. She has paid the rent "
+            "for it ever "
+            "since. The respondent does not deny that.\n\n2. He says that she was to leave the house once he "
+            "had built "
+            "another. No such promise was proved."},
+           {"<h1>Asha Rao v. State</h1><p>(2019) 4 SCC 501</p><p>Supreme Court of India</p><p>3 March "
+            "2019</p>",
+            "<x-text>The appellant was told to <b>[502]</b>leave the house.</x-text><x-text>She did not. The "
+            "appeal "
+            "<b>[503]</b>must succeed.</x-text><x-text>The respondent shall pay the costs.</x-text>",
+            "3 March 2019",
+            "The appellant was told to leave the house.\n\nShe did not. The appeal must succeed.\n\nThe "
+            "respondent "
+            "shall pay the costs."}}) {
+    std::ofstream(folder.path() / "page") << page.top << page.judgement;
+    open("/Members/NoteView.aspx");
+    const auto read = ask("SCC_READ_CITATION_RESULT");
+    EXPECT_EQ(read["partyName"], "Asha Rao v. State") << page.top;
+    EXPECT_EQ(read["court"], "Supreme Court of India") << page.top;
+    EXPECT_EQ(read["date"], page.date) << page.top;
+    EXPECT_EQ(read["text"], page.text) << page.top;
+  }
+}
+
 TEST_F(ResearchScript, FindsByCitationAndConfirmsTheFullPrint) {
   open("/Members/FindByCitation.aspx");
   const auto parsed = ask("SCC_PARSE_CITATION", {{"citation", " (2019)  4 SCC 501 "}});

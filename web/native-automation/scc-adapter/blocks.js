@@ -1,17 +1,30 @@
 // The texts of a document, one for each paragraph, as far as its layout tells.
 
 import { wording } from "./wording.js";
-import { BLOCKS, HEADINGS, isProse, lettersIn, linesOf, sentenceWords, tidy } from "./text.js";
+import { BLOCKS, HEADINGS, isProse, linesOf, sentenceWords, tidy } from "./text.js";
 import { citationsIn, datesIn } from "./citations.js";
-import { cellOf } from "./doubt.js";
-import { isSentence, openerOf, panelsIn, QUOTATIONS, rankOf } from "./sections.js";
+import { openerOf, panelsIn, QUOTATIONS, rankOf } from "./sections.js";
 import { hiddenWithin, hides } from "./styles.js";
 import { foldsIn } from "./folds.js";
+import { isListed, nearnessFilter, pageMarkFilter, runningLines } from "./printed.js";
 
 const FRAMEWORK = "nav, footer, [role=navigation], [role=contentinfo], [role=banner], body > header";
 /** A judgement can have a header of its own, with the name of its case for a heading. */
 const isFramework = (part) => Boolean(part) && !(part.matches("header") &&
   [...part.querySelectorAll(HEADINGS)].some((heading) => wording.parties.test(tidy(heading.textContent))));
+
+// What is pressed, and stands at the beginning or end of so many paragraphs, is a tool of the site's.
+const TOOLS = 4;
+const PRESSED = "a:not([href]), a[href^='#'], a[href^='javascript:'], button, [role=button], [onclick]";
+
+/** The names of what a site puts into the line of each paragraph, such as "Copy with citation". */
+function toolsIn(root) {
+  const isAtEdge = (element) => !element.nextSibling?.data?.trim() || !element.previousSibling?.data?.trim();
+  const found = [...root.querySelectorAll(PRESSED)].filter((element) =>
+    isAtEdge(element) && /\p{L}{3}/u.test(element.textContent) && element.textContent.length < 30);
+  const alike = Map.groupBy(found, (element) => `${element.localName}.${element.className} ${tidy(element.textContent)}`);
+  return new Set([...alike.values()].filter(({ length }) => length >= TOOLS).flat());
+}
 
 /** Tells what belongs to a document's text: folded parts and tabs do, what is hidden in a line does not. */
 function textFilter(root, panels) {
@@ -20,7 +33,11 @@ function textFilter(root, panels) {
   const concealed = isOnScreen ? new Set() : hiddenWithin(root);
   const isHidden = (element) => element.hidden || concealed.has(element) || hides(styleOf(element));
   const { folded, signs } = foldsIn(root, isHidden);
+  const tools = toolsIn(root);
+  const holdsTools = ({ firstElementChild, childNodes }) => tools.has(firstElementChild) &&
+    [...childNodes].every((node) => tools.has(node) || !/\p{L}/u.test(node.textContent));
   return (element) => {
+    if (tools.has(element) || holdsTools(element)) return false;
     const style = styleOf(element);
     if (signs.has(element) || style?.textDecorationLine?.includes("line-through")) return false;
     if (folded.has(element)) return true;
@@ -40,31 +57,13 @@ function isBroken(text, next) {
   return /[([][^)\]]*$|,$|\b\p{Ll}{1,3}\.?$/u.test(text) || [text.split(" ").at(-1), next.split(" ")[0]].some(isVersus);
 }
 
-/** Whether an element in a line only tells that a page of the printed volume begins, as no reference to one does. */
-const isPageMark = (element, before) => !element.matches(BLOCKS) && wording.pageMark.test(element.textContent) &&
-  !element.closest("a[href]") && !/\b(at|on|from|see|vide)\W*$/i.test(before);
-
-const [, judgment] = wording.sections.find(([section]) => section === "judgment");
-const REPEATED = [judgment, wording.signature, wording.versus, wording.role];
-
-/** What stands at the head or foot of each page of a converted file, in the middle of sentences. */
-function runningLines(lines) {
-  const canBe = (line) => lettersIn(line.text).length > 8 && !isSentence(line.text) && !cellOf(line.block) &&
-    !line.block.closest(HEADINGS) && !REPEATED.some((pattern) => pattern.test(line.text));
-  const cutting = new Set(lines.filter((_, place) =>
-    lines.slice(place + 1, place + 4).some(({ text }) => /^\p{Ll}/u.test(text))));
-  const isRunning = (some) => some.length > 2 && some.some((line) => cutting.has(line));
-  return new Set([...Map.groupBy(lines.filter(canBe), ({ text }) => lettersIn(text)).values()].filter(isRunning).flat());
-}
-
 /** Whether a sentence goes on below the mark of a page. */
 function isCut(last, { text, block }) {
   const isApart = !last || wording.versus.test(text) || [last, { block }].some(rankOf) ||
     Boolean(last.block.closest(QUOTATIONS)) !== Boolean(block.closest(QUOTATIONS));
-  const isListed = /^[^\p{L}\p{N}]*(\d{1,3}|\p{L}|[ivx]+)[.)]/iu.test(text);
   // "Orchard v." and "Dr." are no ends, but "of it." is one.
   const hasEnded = /([:;?!।]|(?<!\b(\p{L}|\p{Lu}\p{L}|vs))\.)[^\p{L}\p{N}]*$/u.test(last?.text);
-  if (isApart || isListed || hasEnded) return false;
+  if (isApart || isListed(text) || hasEnded) return false;
   return /^[\p{Ll}\p{Lo}]/u.test(text) ||
     (/[\p{L}\p{N},.]$/u.test(last.text) && sentenceWords(last.text).length > 2 && !wording.delivered.test(last.text));
 }
@@ -139,11 +138,12 @@ function shortLineFilter(lines) {
 /** The texts of a document, each as long as its block goes on. */
 export function blocksOf(root) {
   const panels = panelsIn(root);
-  const lines = linesOf(root, textFilter(root, panels), root.childNodes, isPageMark);
+  const lines = linesOf(root, textFilter(root, panels), root.childNodes, pageMarkFilter(root));
   const parted = blockOfLines(lines);
   const isBetweenPages = pageFinder(lines);
   const running = runningLines(lines);
   const isShort = shortLineFilter(lines);
+  const isNear = nearnessFilter(lines);
   const told = lines.filter(({ text }) => isProse(text));
   const torn = told.filter((line, place) => /^\p{Ll}/u.test(line.text) && isTorn(told[place - 1], line));
   const isConverted = torn.length > told.length / 5;
@@ -159,7 +159,7 @@ export function blocksOf(root) {
       continue;
     }
     // "(Paras 3 and 4)" can stand below its headnote.
-    const goesOn = (mark ? isCut(last, line) : isConverted && isTorn(last, line)) ||
+    const goesOn = (mark ? isCut(last, line) : isConverted && (isTorn(last, line) || isNear(line, lines[index - 1]))) ||
       (last && wording.headnote.exec(text)?.index === 0);
     const breaks = Math.max(line.breaks, mark?.breaks ?? 0);
     mark = null;

@@ -23,6 +23,12 @@ export const CITATION = new RegExp([
   `\\b(?:\\d{1,3}|[IVX]{1,5}) \\(${YEAR}\\) (?!SCC)[A-Z]{2,5}${PAGE}`,
   // "ILR 25 Cal 901"
   `\\bI\\.?L\\.?R\\.? \\d{1,3}${REPORTER}${PAGE}`,
+  // "2000-II-LLJ-417", "2005-3-L.W. 126"
+  `\\b${YEAR}-(?:\\d|[IVX]{1,3})-[A-Z][A-Za-z.]*[- ]\\d{1,4}\\b`,
+  // "[2018] 97 example.com 204"
+  `\\[${YEAR}\\] \\d{1,3} [a-z]+\\.[a-z]{2,7} \\d{1,4}\\b`,
+  // "58 I.A. 274"
+  "\\b\\d{1,3} I\\.? ?A\\.? \\d{1,4}\\b",
   // "MANU/SC/0123/2019"
   `\\bMANU/[A-Z]{2,5}/\\d{4,5}/${YEAR}\\b`,
   // "2023:DHC:1234-DB"
@@ -33,7 +39,9 @@ const MONTH = "(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*\\.?";
 export const DATE = new RegExp(
   `\\b\\d{1,2}(?:st|nd|rd|th)?(?: day of)?[ /-]${MONTH}(?:,? |[,/-])\\d{4}(?!\\d)|` +
   `\\b${MONTH} \\d{1,2}(?:st|nd|rd|th)?,? \\d{4}(?!\\d)|` +
-  "\\b\\d{4}[/-]\\d\\d[/-]\\d\\d(?!\\d)|\\b\\d{1,2}[./-]\\d{1,2}[./-]\\d{4}\\b", "gi");
+  // "1927, February, 23."
+  `\\b\\d{4},? ${MONTH},? \\d{1,2}\\b(?! ?[\\d.]*\\d)|` +
+  "\\b\\d{4}[/-]\\d\\d[/-]\\d\\d(?!\\d)|(?<!\\d[./-]?)\\d{1,2}[./-]\\d{1,2}[./-]\\d{4}\\b", "gi");
 
 export const citationsIn = (text) => text.match(CITATION) ?? [];
 export const datesIn = (text) => text.match(DATE) ?? [];
@@ -53,8 +61,11 @@ export const keysOf = (text) => {
 function dayOf(date) {
   const word = date.toLowerCase().match(/[a-z]{3,}/g)?.find((each) => MONTHS.includes(each.slice(0, 3)));
   const numbers = date.match(/\d+/g)?.map(Number) ?? [];
+  if (word) {
+    const [day, year] = numbers.slice(0, 2).sort((one, other) => one - other);
+    return [year, MONTHS.indexOf(word.slice(0, 3)) + 1, day].join("-");
+  }
   if (numbers[0] > 999) return numbers.slice(0, 3).join("-");
-  if (word) return [numbers[1], MONTHS.indexOf(word.slice(0, 3)) + 1, numbers[0]].join("-");
   return numbers.slice(0, 3).reverse().join("-");
 }
 

@@ -1,17 +1,19 @@
 // Takes a document apart, whether it is on screen or was only fetched.
 
 import { wording } from "./wording.js";
-import { DIALOGS, isProse, isRaised, lettersIn, raise, tidy } from "./text.js";
+import { DIALOGS, isProse, isRaised, lettersIn, raise, sentenceWords, tidy } from "./text.js";
 import { paths } from "./navigation.js";
 import { citationsIn, DATE, datesIn, withoutCitations } from "./citations.js";
-import { factsOf, leadsToAnother, ownPart, partiesIn } from "./facts.js";
-import { factsIn, isCourt, leadsToName } from "./doubt.js";
-import { joinParties, lastParty, saysSomething } from "./cause-title.js";
+import { isCited } from "./facts.js";
+import { isCourt } from "./doubt.js";
+import { lastParty, saysSomething } from "./cause-title.js";
+import { announced } from "./announced.js";
 import { blocksOf } from "./blocks.js";
 import { enterSection, isSentence, QUOTATIONS, rankOf } from "./sections.js";
 import { numbered, numberOf, numbersGoOn } from "./numbers.js";
-import { isOfCase, isSignature } from "./clues.js";
+import { formOf, isOfCase, isSignature } from "./clues.js";
 import { courtsOwn } from "./speakers.js";
+import { descriptionOf } from "./description.js";
 
 const OPENS_QUOTATION = /^["“‘'«]/;
 const quotationMarks = ({ text }) => [...text.matchAll(/(“|(?<![^\s([—–:-])"(?=\S))|[”"]/g)];
@@ -93,9 +95,6 @@ function orderFilter(blocks, parties) {
   return (index) => index === first && blocks.slice(index).some((each) => isSignature(each) || isOfCase(each));
 }
 
-/** Whether a line tells the citation of its case. */
-const isCited = (line) => citationsIn(line.text).length > 0 && Boolean(factsOf([line], "").citation);
-
 /**
  * Tells whether a text is too long for the top. With their addresses the parties can be as long as a paragraph, and so
  * can all lines about the case, if they stand in one part of the page.
@@ -134,13 +133,32 @@ function lineLetters(blocks) {
   return found.length > 4 && found.every(goesOn) ? found : [];
 }
 
-const isNumber = ({ text }) => /^(\d{1,4}[.)]?|\[\d{1,4}\])$/.test(text);
+// "2.1" is one, too.
+const isNumber = ({ text }) => /^(\d{1,4}[.)]?|\[\d{1,4}\]|\d{1,2}\.\d{1,2})$/.test(text);
 
 /** Whether a number is a figure in a table, rather than the number of a paragraph to its right. */
 function isFigure({ text, block }) {
   const cell = block.closest("td, th");
   const cells = [...cell?.parentElement.cells ?? []].map((each) => tidy(each.textContent));
   return /\d$/.test(text) && cells.filter(Boolean).length > 1 && !cells.slice(cell.cellIndex + 1).some(isSentence);
+}
+
+// What stands between two paragraphs at most: their numbers, a heading and a tool of the site's
+const BETWEEN = 3;
+
+/** The sentences above the first paragraph that are built like it, up to what tells of the case: the court says them. */
+function firstWords(blocks, place, parties) {
+  const form = formOf(blocks[place]);
+  const found = [];
+  for (let other = 0, index = place - 1; index > parties && other <= BETWEEN; --index) {
+    const each = blocks[index];
+    const tells = (line) => isCited(line) || isCourt(line.text) || wording.role.test(line.text);
+    if (each.lines.some(tells) || isSummary(each)) break;
+    const isOwn = isSentence(each.text) && sentenceWords(each.text).length > 0 && formOf(each) === form;
+    other = isOwn ? 0 : other + 1;
+    if (isOwn) found.unshift(each);
+  }
+  return found;
 }
 
 /**
@@ -179,6 +197,7 @@ function partsOf(blocks, isFootnote, filter) {
   const isPageNumber = (each, index) => isNumber(each) && [blocks[index - 1], blocks[index + 1]]
     .some((other) => other && rowOf(each) && rowOf(other) === rowOf(each) && isPageHead(other));
 
+  let begun = null;
   let above = null;  // A number can stand alone between two texts.
   for (const [index, each] of blocks.entries()) {
     const { text, block } = each;
@@ -217,11 +236,12 @@ function partsOf(blocks, isFootnote, filter) {
       // "931 9 W.L.R." is a page of the volume: a paragraph has no higher number than there are texts above it.
       // Below the names of the judges, forms ask whether reporters may see the judgement.
       const isNumbered = () => mark?.number <= index + 1 && index > parties && !isCited(each) && !/\?$/.test(text) &&
-        (!/^(beside|$)/.test(mark.form) || isProse(text));
+        (!/^(beside|list|$)/.test(mark.form) || isProse(text));
       const isTooLong = isParagraph(index);
       const begins = () => isTooLong || isNumbered() || isOpening(index);
       if (!open.at(-1)?.section && !isHeadnote && begins() && !isAbove(index)) {
         open.push({ section: "judgment", isAssumed: true });
+        begun ??= index;
         if (above && mark?.number === 2 && index - 1 > parties && isFirst(above)) {
           paragraphs.push({ ...above, kind: "judgment", mark: null, isAssumed: true });
         }
@@ -243,7 +263,13 @@ function partsOf(blocks, isFootnote, filter) {
     }
     if (!isNumber(each)) above = each;
   }
-  return { top, paragraphs };
+  if (begun === null) return { top, paragraphs };
+  const first = firstWords(blocks, begun, parties).filter((each) => top.some(({ part }) => part === each));
+  const own = first.map((each) => ({ ...each, kind: "judgment", mark: numberOf(each), isAssumed: true }));
+  return {
+    top: top.filter(({ part }) => !first.includes(part)),
+    paragraphs: paragraphs.toSpliced(paragraphs.findIndex(({ isAssumed }) => isAssumed), 0, ...own),
+  };
 }
 
 const lengthOf = (some) => some.reduce((length, { text }) => length + text.length, 0);
@@ -307,6 +333,36 @@ function inFront(blocks) {
   return [...dialogs.values()].find(showsCase) ?? blocks;
 }
 
+/** Whether a line names a case or tells its citation or its court. */
+const tellsCase = (line) => isCited(line) ||
+  (!isProse(line.text) && (wording.parties.test(line.text) || wording.versus.test(line.text) || isCourt(line.text)));
+
+/** Where the head of a judgement begins that stands below an article about it. */
+function headBelow(blocks) {
+  const article = blocks.findIndex(isSaid);
+  return article < 0 ? -1 : blocks.findIndex(({ lines }, place) => place > article && lines.some(tellsCase));
+}
+
+/** The parts of a page with a judgement, in the way in which it is found with its citation. */
+function judgementIn(blocks, isFootnote) {
+  // A site's notice below a judge's name is no judgement, and neither is a list of other cases.
+  const isFound = ({ paragraphs }) => paragraphs.some((each) => each.kind !== "other" && isOfCase(each));
+  const isWhole = (parts) => isFound(parts) && parts.top.some(isCited);
+  const readings = [];
+  const read = (texts) => WAYS.some((filter) => {
+    readings.push(partsOf(texts, isFootnote, filter));
+    return isWhole(readings.at(-1));
+  });
+  if (!read(blocks) && !readings.some(({ top }) => top.some(tellsCase))) {
+    const head = headBelow(blocks);
+    [head > 0 ? blocks.slice(head) : [], announced(blocks)].some((texts) => texts.length && read(texts));
+  }
+  const found = readings.filter(isFound);
+  const wordsOf = ({ paragraphs }) => paragraphs.filter(isOfCase).length;
+  const isNamed = (each) => each.top.some(tellsCase) && wordsOf(each) > wordsOf(found[0]) / 2;
+  return found.find(isWhole) ?? found.find(isNamed) ?? found[0] ?? readings[WAYS.length - 1];
+}
+
 /** `own` keeps, of what is called the judgement, what the court says. */
 export function readDocument(root, own = courtsOwn) {
   const all = inFront(blocksOf(root));
@@ -315,74 +371,10 @@ export function readDocument(root, own = courtsOwn) {
   const beside = new Set(lineLetters(kept));
   const blocks = kept.filter((each) => !beside.has(each));
   const isFootnote = footnoteFilter(root, blocks);
-  // A site's notice below a judge's name is no judgement, and neither is a list of other cases.
-  const isFound = (parts) => parts.paragraphs.some((each) => each.kind !== "other" && isOfCase(each));
-  const isWhole = (parts) => isFound(parts) && parts.top.some(isCited);
-  const readings = [];
-  for (const filter of WAYS) {
-    readings.push(partsOf(blocks, isFootnote, filter));
-    if (isWhole(readings.at(-1))) break;
-  }
-  const { top, paragraphs } = readings.find(isWhole) ?? readings.find(isFound) ?? readings.at(-1);
-  const read = numbered(own(withHeadnotes(paragraphs), top.map(({ text }) => text)))
-    .filter(({ kind }) => kind !== "other");
-  const facts = describe(withoutTools(joinParties(top)), paragraphs);
-  if (!facts.citation && !facts.doubtful.length) facts.doubtful = citationsBeside(blocks);
+  const parts = judgementIn(blocks, isFootnote);
+  const top = parts.top.map(({ text }) => text);
+  const read = numbered(own(withHeadnotes(parts.paragraphs), top)).filter(({ kind }) => kind !== "other");
   // The text can follow its title, and have a place until then.
   const isComing = wording.busy.test(read.find(({ kind }) => kind === "judgment")?.text ?? "");
-  return { ...facts, top: top.map(({ text }) => text), paragraphs: isComing ? [] : read };
-}
-
-/** A page can tell of the case beside or below the text, where only a label says that a citation is its own. */
-const citationsBeside = (blocks) => blocks.flatMap(({ lines }) => lines)
-  .flatMap(({ text }) => (wording.labels.citation.test(text) ? citationsIn(text) : []));
-
-/** Right above the only citation at the top, "Cited by" names a tool of the site rather than another case. */
-function withoutTools(top) {
-  const [cited, ...others] = top.filter(({ text }) => citationsIn(text).length);
-  const above = top[top.indexOf(cited) - 1];
-  return above && !others.length && leadsToAnother(above.text) ? top.filter((line) => line !== above) : top;
-}
-
-/** Whether a text is mostly a link to another page. */
-function isLinked({ text, block }) {
-  const links = [...block.querySelectorAll("a[href]:not([href^='#'])")];
-  return links.reduce((rest, link) => rest.replace(tidy(link.textContent), ""), text).length * 2 < text.length;
-}
-
-/** The last court that these lines name in full, and not as a link: further up, a menu can name others. */
-const nearestCourt = (lines) => lines.filter((line) => !isLinked(line)).flatMap((line) =>
-  factsIn(line.text).filter((text) => text.includes(" ") && isCourt(text)).map((text) => ({ ...line, text }))).slice(-1);
-
-/** Whether a text only says which party is which, as "Petitioner vs Respondent" does beside the name of a case. */
-const namesRoles = (text) => text.split(wording.between).every((party) => wording.role.exec(party)?.[0] === party);
-
-function describe(top, paragraphs) {
-  // "(Before V. Rao, J.)" names the bench.
-  const isName = (line) => withoutCitations(line.text).length < 250 && !namesRoles(line.text) &&
-    wording.parties.test((rankOf(line) ? line.text : ownPart(line.text)).replace(/\((before|coram)\b[^)]*/i, ""));
-  // "Confirmed in Orchard v. Overseers, (2016) 4 SCC 77" names another case.
-  const isReference = ({ text, block }) =>
-    citationsIn(text).length > 0 && (leadsToName(text) || Boolean(block.querySelector("a[href]")));
-  // A judge's name such as "K. V. Rao" can look like one, too.
-  const place = (line) => rankOf(line) ?? (line.isCauseTitle ? 8 : isReference(line) ? 10 : 9);
-  const names = top.filter(isName).sort((one, other) => place(one) - place(other));
-  // "Home > Supreme Court > A v. B" only leads to it.
-  const title = names.find(({ text }) => names[0].text.endsWith(`> ${text}`)) ?? names[0] ?? top.find(rankOf);
-  // What follows the title tells more than what stands above it, such as a menu.
-  const at = top.indexOf(title);
-  const above = at > 0 ? [{ ...title, text: "" }, ...top.slice(0, at)] : [];
-  const facts = factsOf([...top.slice(at + 1), ...nearestCourt(above), ...above], title?.text ?? "");
-  const hasBegun = paragraphs.some(({ kind, isAssumed }) => kind === "judgment" && !isAssumed);
-  const isCase = names.length > 0 || Boolean(facts.court && hasBegun);
-  // Right above a judgement, "Case Note" names what the reporter says of it.
-  const kind = isCase && hasBegun && wording.caseNote.test(facts.kind) ? "" : facts.kind;
-  return {
-    ...facts,
-    // What follows the parties can be the number of a connected appeal.
-    caseNumber: above.find(({ text }) => wording.caseNumber.test(text))?.text ?? facts.caseNumber,
-    title: partiesIn(title?.text ?? ""),
-    isJudgement: paragraphs.length > 0 && (kind ? wording.judgement.test(kind) : isCase),
-    isWhole: ![...top, ...paragraphs].some(({ text }) => text.length < 300 && wording.partOnly.test(text)),
-  };
+  return { ...descriptionOf(root, blocks, parts, read), top, paragraphs: isComing ? [] : read };
 }

@@ -5,17 +5,25 @@ import { wording } from "./wording.js";
 import { sentenceWords, tidy } from "./text.js";
 import { CITATION, citationsIn, DATE } from "./citations.js";
 
-/** Facts in a line, with dots, commas or dashes between them; "Customs, Excise and …" is the name of one court. */
-export const factsIn = (text) => text.replace(CITATION, "|").replace(DATE, "|")
-  .split(/\s*(?:[|·•;»›>]|(?<!\S):(?!\S)|,(?! \S+ (?:and|&) ))\s*|\s[–—-]\s/i).filter(Boolean);
+// "Customs, Excise and …" is the name of one court, and so is "ITAT, Rajkot Bench".
+const COMMA = "(?<!\\b(?:itat|ce[gs]t?at|ncla?t)),(?! \\S+ (?:and|&) )";
+const BETWEEN_FACTS = new RegExp(`\\s*(?:[|·•;»›>]|(?<!\\S):(?!\\S)|${COMMA})\\s*|\\s[–—-]\\s`, "i");
+// A year, and what printed pages have at their top
+const NO_FACT = / \((1[89]|20)\d\d\)|https?:\/\/\S+|\bpage \d+ of \d+/gi;
+/** Facts in a line, with dots, commas or dashes between them. */
+export const factsIn = (text) => text.replace(CITATION, "|").replace(DATE, "|").replace(NO_FACT, "|")
+  .split(BETWEEN_FACTS).filter(Boolean);
 
 /** Whether a text leads to a name in it, as "Confirmed by the Supreme Court" does. */
 export const leadsToName = (text) => text.split(/ (?=\p{Lu})/u).some((piece) => wording.leadsOn.test(piece));
 
 export function isCourt(text) {
   const name = text.replace(wording.inThe, "");
-  return text.length < 100 && wording.court.test(name) && !/\d/.test(name) && !sentenceWords(name).length &&
-    !leadsToName(name);
+  // "Tribunal" alone is a word in a menu.
+  const isName = name.includes(" ") && text.length < 100 && !/\d|\b(texts?|judge?ments?|orders?|cases?)\b/i.test(name);
+  // "High Court of Orissa: Cuttack" is one name, "Court: Supreme Court" leads to it.
+  const above = name.slice(0, name.toLowerCase().lastIndexOf("court") + 1) || name;
+  return isName && wording.court.test(name) && !sentenceWords(name).length && !leadsToName(above);
 }
 
 /** The cell of a table in which a part of the page stands. On old pages one cell holds all. */
@@ -81,7 +89,7 @@ const followsPicture = (citation, block) => [...block.querySelectorAll("img, svg
 });
 
 // Not the number in "MANU/SC/1845/2003"
-const yearIn = (text) => /(?<!\/)\b(1[89]|20)\d\d\b/.exec(text)?.[0];
+export const yearIn = (text) => /(?<!\/)\b(1[89]|20)\d\d\b/.exec(text)?.[0];
 
 /**
  * The citations in what lines say of a case, the likeliest to be its own with the least doubt:

@@ -5,6 +5,7 @@ import { inOneScript, isProse, tidy } from "./text.js";
 import { CITATION, citationsIn, DATE, datesIn } from "./citations.js";
 import { sameParties } from "./parties.js";
 import { citedIn, columnName, factsIn, isColumnName, isCourt, likelyOf } from "./doubt.js";
+import { decisionDate } from "./days.js";
 
 /** A line as far as it does not lead to another case. */
 export function ownPart(text) {
@@ -14,6 +15,10 @@ export function ownPart(text) {
 
 /** Whether a case is named after this text for what it did to the one that is told of, as after "overruled by". */
 export const leadsToAnother = (text) => ownPart(text) !== text && wording.leadsOn.test(text);
+
+// In a sentence or behind the name of the court below: "Decided on 17 February 1925. A case about a tank."
+const DECIDED = new RegExp(
+  `((^|[,.] )(decided|delivered|pronounced)( on)?:?|(?<!next )\\bdate ?:) ?(${DATE.source})`, "i");
 
 /** What lines say of the case itself. Others stand in sentences, with their parties, or after "overruled by". */
 function ownTexts(texts, title) {
@@ -26,23 +31,10 @@ function ownTexts(texts, title) {
     }
     const own = ownPart(text);
     leadsOn = leadsToAnother(text);
-    return isProse(text) || (hasParties && !sameParties(own, title)) ? "" : own;
+    const [day = ""] = DECIDED.exec(text) ?? [];
+    if (isProse(text)) return day;
+    return hasParties && !sameParties(own, title) ? "" : own.includes(day) ? own : `${own} ${day}`;
   });
-}
-
-/** The day of the decision, rather than the one on which it was reserved. */
-function decisionDate(texts) {
-  const dates = texts.flatMap((text, index) => {
-    let from = 0;
-    return [...text.matchAll(DATE)].map(({ 0: date, index: at }) => {
-      const before = text.slice(from, at);
-      from = at + date.length;
-      const above = texts[index - 1] ?? "";
-      const label = /\p{L}/u.test(before) || above.length > 40 || datesIn(above).length ? before : above;
-      return { date, above, label: label + (/^ ?\([^)\d]*\)/.exec(text.slice(from)) ?? "") };
-    });
-  }).filter(({ above, label }) => !wording.notDecided.test(label) && !wording.below.test(above));
-  return (dates.find(({ label }) => wording.decided.test(label)) ?? dates[0])?.date ?? "";
 }
 
 /**
@@ -60,8 +52,11 @@ function citationsOf(cited, named) {
   };
 }
 
-/** What the lines about a document tell of it, beside its title. `address` is where the title leads. */
-export function factsOf(about, title, address) {
+/**
+ * What the lines about a document tell of it, beside its title. `address` is where the title leads, and `closing` are
+ * lines at the end that may tell the day.
+ */
+export function factsOf(about, title, { address, closing = [] } = {}) {
   // The colon behind a label can stand in the next cell, or in one of its own.
   const lines = about.filter(({ text, block }) => text !== ":" && !wording.ditto.test(text) && !isColumnName(block));
   const texts = lines.map(({ text: written, block }) => {
@@ -88,10 +83,13 @@ export function factsOf(about, title, address) {
   const isParty = (text, index) => wording.parties.test(text) ||
     [texts[index - 1], texts[index + 1]].some((beside) => wording.versus.test(beside ?? ""));
   const single = [likely, own].flatMap((some) => some.filter((text, index) => !isParty(text, index))).flatMap(factsIn);
-  const behindTitle = own.filter((text) => title && text.startsWith(title))
-    .flatMap((text) => factsIn(text.slice(title.length)));
+  // Above the line over the title, "Journals" and "News" are the site's menu.
+  const near = own.filter((text, index) => !lines[index].isAbove && !isParty(text, index));
+  const besideTitle = own.filter((text) => title && text.startsWith(title)).map((text) => text.slice(title.length));
+  // "A v. B | High Court of Goa"
+  const inTitle = title.split(/ [|•·] /).filter((text) => !wording.parties.test(text));
   const court = labelled(wording.labels.court) ||
-    [...single, ...behindTitle].find(isCourt)?.replace(wording.inThe, "")
+    [...single, ...[...besideTitle, ...inTitle].flatMap(factsIn)].find(isCourt)?.replace(wording.inThe, "")
       .replace(/^[\s([,./–—-]+|[\s([\]./–—-]+$/g, "").replace(/^([^(]*)\)$/, "$1") || "";
   // Such as "Notes" among the page's tools
   const isLink = (text) => lines.some(({ block }) =>
@@ -101,20 +99,33 @@ export function factsOf(about, title, address) {
     (!court || (wording.otherKind.exec(text)[0] === text && !wording.law.test(text)));
   const isKind = (text) => text.length < 40 && !wording.day.test(text) && !text.endsWith(":") &&
     (wording.judgement.test(text) || isOtherKind(text));
+  const citations = citationsOf(cited, labelled(wording.labels.citation) ?? "");
+  const days = closing.map(({ text }) => text);
+  const dayIn = (some) => decisionDate([title, ...some, ...days], [null, ...lines, ...closing], citations.citation);
   return {
-    ...citationsOf(cited, labelled(wording.labels.citation) ?? ""),
+    ...citations,
     court,
-    date: decisionDate([title, ...likely]) || decisionDate([title, ...own]),
+    date: dayIn(likely) || dayIn(own),
     dates: datesIn([title, ...texts].join("\n")),
-    kind: labelled(wording.labels.kind) ?? single.find(isKind) ?? "",
+    kind: labelled(wording.labels.kind) ?? near.flatMap(factsIn).find(isKind) ?? "",
     caseNumber: labelled(wording.labels.caseNumber) ?? texts.find((each) => wording.caseNumber.test(each)) ?? "",
     documentId: labelled(wording.labels.documentId) ?? "",
   };
 }
 
+/** Whether a line tells the citation of its case. */
+export const isCited = (line) => citationsIn(line.text).length > 0 && Boolean(factsOf([line], "").citation);
+
 const DAY_BEHIND = new RegExp(` on (${DATE.source})\\W*$`, "i");
 
-/** A title as far as it names the parties, without the citation or the day that may follow, or brackets around all. */
+/** "A, Appellant v. B, Respondent" without what they are. */
+function withoutRoles(title) {
+  const parties = title.split(wording.between);
+  const isTold = parties.length === 2 && parties.some((party) => wording.role.test(party));
+  return isTold ? parties.map((party) => party.replace(wording.role, "").trim()).join(" v. ") : title;
+}
+
+/** A title as far as it names the parties, without what calls it so, the citation or the day that may follow. */
 export const partiesIn = (title) =>
-  title.split(citationsIn(title)[0] ?? "\n")[0].replace(DAY_BEHIND, "").replace(/[\s,:;([*†‡–—-]+$/, "")
-    .replace(/^\(([^()]+)\)$/, "$1") || title;
+  withoutRoles(title.split(citationsIn(title)[0] ?? "\n")[0].replace(wording.named, "").replace(DAY_BEHIND, "")
+    .replace(wording.courtBehind, "").replace(/[\s,:;([*†‡–—"”-]+$/, "").replace(/^\(([^()]+)\)$/, "$1")) || title;

@@ -175,7 +175,7 @@ export async function readResults() {
   const ids = idsIn(links);
   return found.map(({ row, title, list }, index) => {
     const name = titleOf(title, row);
-    const facts = factsOf(linesBeside(title, row), name, title.href);
+    const facts = factsOf(linesBeside(title, row), name, { address: title.href });
     const [marked] = [...Object.values(title.dataset), title.hash ?? ""]
       // "ctl00$hits$ctl03$link" is only its place in the list.
       .map((value) => /(?<!\$.*)[^=/#$]*\d[^=/#$]*$/.exec(value)?.[0]).filter(Boolean);

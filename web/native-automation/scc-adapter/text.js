@@ -83,6 +83,10 @@ function isIndented(text, above) {
   return text.search(/\S/) > (isShort ? 0 : above.search(/\S/));
 }
 
+/** A site can have elements of its own for its paragraphs: no text goes on beside them. */
+const isOwnBlock = (element) => element.localName.includes("-") &&
+  [...element.parentNode.childNodes].every((node) => node.nodeType !== Node.TEXT_NODE || !node.data.trim());
+
 /**
  * The lines that a person sees in an element, or in some of its nodes, each with its first node, the block that holds it
  * and the line breaks before it. An element only keeps words apart if `isGap` says so of it and of the text before it.
@@ -121,7 +125,7 @@ export function linesOf(root, isSeen = shown, nodes = root.childNodes, isGap = (
         add(" ", block, child);
       } else if (isElement(child) && !child.matches(SILENT) && isSeen(child) && !isLineMark(child)) {
         // Two elements side by side without a word between them are two things, such as a court and a date.
-        const apart = child.matches(BLOCKS);
+        const apart = child.matches(BLOCKS) || isOwnBlock(child);
         if (child.matches("br, hr")) end();
         if (child.matches("hr")) ++breaks;
         const follows = child.previousSibling?.nodeType === Node.ELEMENT_NODE;

@@ -1,0 +1,31 @@
+// The head of a judgement that an article tells in a sentence alone, as "The order in A v. B (2019 4 SCC 1) reads:" does.
+
+import { wording } from "./wording.js";
+import { isProse } from "./text.js";
+import { citationsIn, datesIn } from "./citations.js";
+
+const SMALL = "(?:of|and|the|for|at|&)";
+const NAME = `\\p{Lu}[^\\s,;]*(?: (?:${SMALL} )*\\p{Lu}[^\\s,;]*)*`;
+const FIRST = new RegExp(`${NAME}$`, "u");
+const SECOND = new RegExp(`^${NAME}`, "u");
+const COURT = new RegExp(`(?:\\p{Lu}\\p{L}+ )+(?:Court|Tribunal|Commission)(?: ${SMALL} ${NAME})?`, "u");
+
+/** The name, the citation, the court and the day that a sentence tells of a judgement, as lines of their own. */
+function linesOf({ text, block }) {
+  const [citation] = citationsIn(text);
+  const [first, second = ""] = text.split(citation)[0].split(wording.between);
+  const parties = [FIRST.exec(first), SECOND.exec(second.trim())].map((found) => found?.[0]);
+  if (!citation || !parties.every(Boolean)) return [];
+  return [parties.join(" v. "), citation, COURT.exec(text)?.[0], datesIn(text)[0]].filter(Boolean)
+    .map((line) => ({ text: line, block }));
+}
+
+/** The texts of a page from such a sentence on, with the head that it tells; none if there is no such sentence. */
+export function announced(blocks) {
+  for (const [place, each] of blocks.entries()) {
+    const lines = isProse(each.text) && wording.announces.test(each.text) ? linesOf(each) : [];
+    const text = lines.map((line) => line.text).join(" | ");
+    if (text) return [{ ...each, text, lines }, ...blocks.slice(place + 1)];
+  }
+  return [];
+}
