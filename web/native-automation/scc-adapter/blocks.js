@@ -1,7 +1,7 @@
 // The texts of a document, one for each paragraph, as far as its layout tells.
 
 import { wording } from "./wording.js";
-import { BLOCKS, HEADINGS, isProse, linesOf, sentenceWords, tidy } from "./text.js";
+import { besideIn, BLOCKS, HEADINGS, isElement, isProse, linesOf, sentenceWords, tidy } from "./text.js";
 import { citationsIn, datesIn } from "./citations.js";
 import { openerOf, panelsIn, QUOTATIONS, rankOf } from "./sections.js";
 import { hiddenWithin, hides } from "./styles.js";
@@ -13,17 +13,26 @@ const FRAMEWORK = "nav, footer, [role=navigation], [role=contentinfo], [role=ban
 const isFramework = (part) => Boolean(part) && !(part.matches("header") &&
   [...part.querySelectorAll(HEADINGS)].some((heading) => wording.parties.test(tidy(heading.textContent))));
 
-// What is pressed, and stands at the beginning or end of so many paragraphs, is a tool of the site's.
-const TOOLS = 4;
 const PRESSED = "a:not([href]), a[href^='#'], a[href^='javascript:'], button, [role=button], [onclick]";
+const SENTENCE = { end: /[.:;?!…”"')\]]$/, begin: /^([\p{Lu}“"]|\(?\d{1,3}[.)])/u };
+// From here on the same tool is that of each paragraph.
+const TOOLS = 4;
 
-/** The names of what a site puts into the line of each paragraph, such as "Copy with citation". */
+/** Whether what is pressed there stands before or behind whole sentences, perhaps beside others. */
+function isBesideSentences(tool) {
+  const { parentElement: part } = tool;
+  const isTools = !part.matches(BLOCKS) && [...part.childNodes]
+    .every((node) => (isElement(node) ? node.matches(PRESSED) : !/\p{L}/u.test(node.textContent)));
+  const [before, behind] = ["previousSibling", "nextSibling"].map((side) => besideIn(isTools ? part : tool, side).trim());
+  return behind ? !before && SENTENCE.begin.test(behind) : SENTENCE.end.test(before);
+}
+
+/** What a site puts into the line of each paragraph, such as "Copy with citation". */
 function toolsIn(root) {
-  const isAtEdge = (element) => !element.nextSibling?.data?.trim() || !element.previousSibling?.data?.trim();
-  const found = [...root.querySelectorAll(PRESSED)].filter((element) =>
-    isAtEdge(element) && /\p{L}{3}/u.test(element.textContent) && element.textContent.length < 30);
-  const alike = Map.groupBy(found, (element) => `${element.localName}.${element.className} ${tidy(element.textContent)}`);
-  return new Set([...alike.values()].filter(({ length }) => length >= TOOLS).flat());
+  const named = [...root.querySelectorAll(PRESSED)].filter(({ textContent }) => textContent.length < 30 &&
+    /\p{L}{3}/u.test(textContent));
+  const alike = Map.groupBy(named, (element) => `${element.localName}.${element.className} ${tidy(element.textContent)}`);
+  return new Set([...alike.values()].filter((some) => some.length >= TOOLS && some.every(isBesideSentences)).flat());
 }
 
 /** Tells what belongs to a document's text: folded parts and tabs do, what is hidden in a line does not. */

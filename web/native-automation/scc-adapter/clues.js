@@ -74,7 +74,8 @@ function readAlone(each, place, running) {
     webWords: unquoted.match(wording.web)?.length ?? 0,
     isFormal: wording.formal.test(unquoted),
     isCasual: wording.casual.test(unquoted),
-    hasSeparators: wording.separators.test(unquoted),
+    // The first can be that of a list.
+    hasSeparators: wording.separators.test(unquoted.slice(1)),
     isCourtly: isNumbered || isSigned || speaksOfCase,
     isSitely: isLabelled || speaksToReader || makesOffer || hasAddress,
     form: formOf(each),
@@ -84,7 +85,6 @@ function readAlone(each, place, running) {
     namesCase: !isQuoted && namesCase(told, links),
     namesOthers: namesOthers(told),
     isHeading: !isSaid && isHeading(told),
-    changesNote: wording.changesNote.test(text),
     isForeign: /\p{L}{3}/u.test(text) && !/[a-z]{3}/i.test(text),
   };
 }
@@ -136,7 +136,7 @@ function isTold(each, above) {
   if (each.list && each.list === above.list) return above.isTold;
   const belongs = (text) => text.namesCase || text.isItem || text.isQuoted;
   const isAlike = each.form === above.form && !each.isUsual;
-  return /[:—–-]\W*$/.test(above.text) || (above.isTold && (isAlike || (belongs(above) && belongs(each))));
+  return /[:—–-][^\p{L}\p{M}\p{N}]*$/u.test(above.text) || (above.isTold && (isAlike || (belongs(above) && belongs(each))));
 }
 
 /** Marks what stands below the name of something of the site's: to the end of its part, or up to the next heading. */
@@ -196,8 +196,9 @@ export function textsWithFacts(paragraphs, top) {
     each.isLabelled ||= Boolean(aside) && !aside.contains(texts[0].block);
     each.isTold = isTold(each, above);
     // A court can call a part of its judgement "Earlier litigation".
-    const isList = () => [texts[place + 1]].some((next) => next?.namesCase || next?.leadsAway);
-    each.namesOthers ||= each.isHeading && wording.around.test(each.text) && isList();
+    const next = texts[place + 1];
+    const isAboveList = Boolean(next?.namesCase || (next?.leadsAway && !next.isSaid));
+    each.namesOthers ||= each.isHeading && isAboveList && wording.around.test(each.text);
     markBelowOthers(each, above);
   }
   const speaks = ({ isNumbered, isCourtly, isSitely, isUsual, above, isBelowOthers, ...each }) => isNumbered ||
@@ -211,9 +212,7 @@ export function textsWithFacts(paragraphs, top) {
   if (courtly.filter(({ webWords }) => webWords).length > Math.max(1, courtly.length / 6)) {
     for (const each of texts) each.webWords = 0;
   }
-  const lastSigned = texts.findLastIndex(({ isSigned }) => isSigned);
   for (const [place, each] of texts.entries()) {
-    each.isBelowSignature = lastSigned >= 0 && place > lastSigned;
     each.goesOn = place < lastSpoken;
     each.isCounted = place < lastNumber;
     each.isAdded = added.has(each);

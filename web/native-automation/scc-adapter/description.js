@@ -34,12 +34,11 @@ const nearestCourt = (lines) => lines.filter((line) => !isLinked(line)).flatMap(
 /** Whether a text only says which party is which, as "Petitioner vs Respondent" does beside the name of a case. */
 const namesRoles = (text) => text.split(wording.between).every((party) => wording.role.exec(party)?.[0] === party);
 
-const BENCH = /^(before|bench|coram|present|(the )?hon\W?ble|justice)\b/i;
-
 /** The line at the top that names the case. */
 function titleIn(top) {
-  // "(Before V. Rao, J.)" names the bench.
-  const isName = (line) => withoutCitations(line.text).length < 250 && !BENCH.test(line.text) && !namesRoles(line.text) &&
+  // "Before N. V. Rao, J." names the bench, "Justice N. V. Rao v. State" a case.
+  const isBench = ({ text }) => wording.bench.test(text) && !/ (v|vs|versus)\.? /.test(text);
+  const isName = (line) => withoutCitations(line.text).length < 250 && !isBench(line) && !namesRoles(line.text) &&
     wording.parties.test((rankOf(line) ? line.text : ownPart(line.text)).replace(/\((before|coram)\b[^)]*/i, ""));
   // "Confirmed in Orchard v. Overseers, (2016) 4 SCC 77" names another case.
   const isReference = ({ text, block }) =>

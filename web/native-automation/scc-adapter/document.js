@@ -224,7 +224,7 @@ function partsOf(blocks, isFootnote, filter) {
       const isAlone = cells.length <= 2 || isSentence(cells[1]);
       // "[1]" can be that of a note instead.
       const form = text.startsWith("[") ? "beside []" : "beside";
-      beside = isAlone ? { number: Number(/\d+/.exec(text)[0]), row, form, text } : null;
+      beside = isAlone ? { number: Number(/\d+(\.\d+)?/.exec(text)[0]), row, form, text } : null;
     } else {
       const isInQuotation = isQuoted(each);
       const isOther = isInQuotation || rankOf(each) || isFootnote(each);
@@ -251,7 +251,7 @@ function partsOf(blocks, isFootnote, filter) {
       const isBelowHeading = section === "judgment" && paragraphs.at(-1)?.kind !== "judgment";
       if (kind && !(isBelowHeading && isDay(each))) {
         // "12" can also be the number of a page, "12." can't.
-        const whole = label && /\D$/.test(label.text) ? `${label.text} ${text}` : text;
+        const whole = label && /\D/.test(label.text) ? `${label.text} ${text}` : text;
         const isUnsure = isPageHead(each);
         paragraphs.push(
           { kind, text: whole, block, mark, isAssumed, isNote: isFootnote(each), isInQuotation, isUnsure });

@@ -21,9 +21,9 @@ export function isCourt(text) {
   const name = text.replace(wording.inThe, "");
   // "Tribunal" alone is a word in a menu.
   const isName = name.includes(" ") && text.length < 100 && !/\d|\b(texts?|judge?ments?|orders?|cases?)\b/i.test(name);
-  // "High Court of Orissa: Cuttack" is one name, "Court: Supreme Court" leads to it.
-  const above = name.slice(0, name.toLowerCase().lastIndexOf("court") + 1) || name;
-  return isName && wording.court.test(name) && !sentenceWords(name).length && !leadsToName(above);
+  // "Court: Supreme Court" leads to a name, "High Court of Orissa: Cuttack" is one.
+  const [, before = name] = /^(.*)\bcourt\b/i.exec(name) ?? [];
+  return isName && wording.court.test(name) && !sentenceWords(name).length && !leadsToName(before);
 }
 
 /** The cell of a table in which a part of the page stands. On old pages one cell holds all. */

@@ -48,17 +48,17 @@ const besideBreak = (lines, place) => [-2, -1, 0, 1].some((offset) => {
 
 /** What stands at the head or foot of each page of a converted file, in the middle of sentences. */
 export function runningLines(lines) {
-  const canBe = (line) => lettersIn(line.text).length > 8 && !cellOf(line.block) &&
-    !line.block.closest(HEADINGS) && !REPEATED.some((pattern) => pattern.test(line.text));
-  const cutting = new Set(lines.filter((_, place) =>
-    lines.slice(place + 1, place + 4).some(({ text }) => /^\p{Ll}/u.test(text))));
-  // A sentence can be the court's, which it says again.
+  const canBe = (line) => !/^\p{Ll}/u.test(line.text) && !cellOf(line.block) && !line.block.closest(HEADINGS) &&
+    !REPEATED.some((pattern) => pattern.test(line.text));
+  const goesOn = (place) => lines.slice(place + 1, place + 4).some(({ text }) => /^\p{Ll}/u.test(text));
+  const cutting = new Set(lines.filter((_, place) => goesOn(place)));
+  // The court can say a sentence again, and not within another.
+  const isWithin = (line) => !isSentence(line.text) || /[\p{L}\p{N},]$/u.test(lines[lines.indexOf(line) - 1]?.text);
+  const isRunning = (some) => some.length > 2 && lettersIn(some[0].text).length > 8 && some.every(canBe) &&
+    some.some((line) => cutting.has(line) && isWithin(line));
+  const running = [...Map.groupBy(lines, ({ text }) => lettersIn(text)).values()].filter(isRunning).flat();
   const isPageHead = ({ text }) => !isProse(text) && (wording.caseNumber.test(text) || wording.pageMark.test(text));
-  const heads = lines.filter((line, place) => isPageHead(line) && besideBreak(lines, place));
-  const isRunning = (some) => some.length > 2 &&
-    some.filter((line) => cutting.has(line)).length > (isSentence(some[0].text) ? some.length / 3 : 0);
-  const running = [...Map.groupBy(lines.filter(canBe), ({ text }) => lettersIn(text)).values()].filter(isRunning);
-  return new Set([...running.flat(), ...heads]);
+  return new Set([...running, ...lines.filter((line, place) => isPageHead(line) && besideBreak(lines, place))]);
 }
 
 // "11.4.2016" is a day.
@@ -77,5 +77,5 @@ export function nearnessFilter(lines) {
   // The last line of a paragraph is short, and so are those about the case.
   const isFull = ({ text }) => text.length > lengths[Math.floor(lengths.length / 2)] * 0.75;
   return (line, above) => areParted && Boolean(above) && isFull(above) && isNear(gapAbove(line, above)) &&
-    !isListed(line.text) && !wording.versus.test(line.text);
+    !(isListed(line.text) && /\p{L}/u.test(line.text)) && !wording.versus.test(line.text);
 }

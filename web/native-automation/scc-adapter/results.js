@@ -176,9 +176,9 @@ export async function readResults() {
   return found.map(({ row, title, list }, index) => {
     const name = titleOf(title, row);
     const facts = factsOf(linesBeside(title, row), name, { address: title.href });
-    const [marked] = [...Object.values(title.dataset), title.hash ?? ""]
-      // "ctl00$hits$ctl03$link" is only its place in the list.
-      .map((value) => /(?<!\$.*)[^=/#$]*\d[^=/#$]*$/.exec(value)?.[0]).filter(Boolean);
+    // "ctl00$hits$ctl03$link" is only its place in the list.
+    const marked = [...Object.values(title.dataset), title.hash ?? ""].filter((value) => !value.includes("$"))
+      .map((value) => value.split(/[=/#]/).at(-1)).find((value) => /\d/.test(value));
     const doi = facts.documentId || (links[index] && ids[index]) || marked ||
       citationKey(facts.citation || (facts.doubtful[0] ?? ""));
     // Without an element of its own, a row can end with the court of the next one: the judgement knows its own.

@@ -29,15 +29,14 @@ export const SIGNS = {
   isTold: [1.1, (each) => each.isTold],
   // A letter that the court quotes speaks to somebody else.
   speaksToReader: [-3.7, (each) => each.speaksToReader && !each.isTold],
-  asks: [-1.1, (each) => /\?\W*$/.test(each.text)],
+  asks: [-1.1, (each) => /\?[^\p{L}\p{M}\p{N}]*$/u.test(each.text)],
   makesOffer: [-1.2, (each) => each.makesOffer],
   speaksOfWeb: [-2.2, (each) => each.webWords > 0 && !each.isCourtly],
   speaksMuchOfWeb: [-1.0, (each) => each.webWords > 1 && !each.isCourtly],
   isFormal: [1.7, (each) => each.isFormal],
   isCasual: [-1.0, (each) => each.isCasual],
   hasSeparators: [-3.3, (each) => each.hasSeparators],
-  isBelowSignature: [0, (each) => each.isBelowSignature],
-  isCalledSites: [-2.2, (each) => each.isCalledSites],
+  isCalledSites: [-2.2, (each) => each.isCalledSites && !each.isCourtly],
   isLabelled: [-20, (each) => each.isLabelled],
   opens: [2.2, (each) => !each.above && !each.isAssumed],
   hasAddress: [-1.0, (each) => each.hasAddress && !each.isTold],
@@ -63,7 +62,6 @@ export const SIGNS = {
   hasHeadingBeside: [-0.8, (each) => each.part !== each.block && Boolean(each.part?.querySelector(HEADINGS))],
   hasSignatureBeside: [0.6, hasBeside("isSigned")],
   hasSiteBeside: [-1.2, hasBeside("isSitely")],
-  hasAnswerBeside: [0, hasBeside("changesNote")],
 };
 
 /** What speaks for a change between two texts: from the court to somebody else, and back to the court. */

@@ -343,6 +343,7 @@ export const wording = {
   announces: /\b(text|order|judge?ment|ruling)\b.*\b(in|of)\b/i,
   // What old tables have for "as above"
   ditto: /^\W*(-?do-?|ditto|same|as above|["”″])\W*$/i,
+  bench: /^(before|bench|coram|present|(the )?hon\W?ble|justice)\b/i,
   versus: /^[^\p{L}\p{N}]*v(\/?s|ersus)?[^\p{L}\p{N}]*$/iu,
   // What is no party above "versus"
   caption: any(
@@ -515,7 +516,7 @@ export const wording = {
   asides: new RegExp("(^|[\\s_-])(comments?|ads?|advert\\w*|promos?|offers?|sponsor(ed)?|related|shar(e|ing)|social|" +
     "(fig)?caption|side(bar)?|widgets?|newsletter|foot(er)?|nav(bar)?|menu|(bread)?crumbs?|tool(s|bar)?|" +
     "annotations?|(ed|editor|foot|head|side)?notes?|editor\\w*|tags?|tips?|pop(up|over)|banner|cookies?|ratings?|" +
-    "polls?|repl(y|ies)|byline|meta|summary|digest|gist|synopsis|stamp|watermark|margin|more|box|cards?|trending|copyright|" +
+    "polls?|repl(y|ies)|byline|summary|digest|gist|synopsis|stamp|watermark|margin|trending|copyright|" +
     "disclaimer|profile)(?![a-z])", "i"),
   // As courts write, and whoever tells of them seldom
   formal: words("shall", "whether", "entitled", "submissions?", "opinion", "costs", "accordingly", "hereinafter",
