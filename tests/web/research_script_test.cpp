@@ -354,7 +354,8 @@ TEST_F(ResearchScript, TellsOfYearsThatTheSiteHasKept) {
               kept.empty() ? Json::array() : Json::array({warning}))
         << filters;
     run.update({{"yearFrom", 2018}, {"yearTo", 2019}});
-    EXPECT_FALSE(ask("SCC_EXTRACT_RESULTS", run).contains("warnings")) << filters;
+    // The program itself enters years into fields.
+    EXPECT_EQ(ask("SCC_EXTRACT_RESULTS", run).contains("warnings"), kept == "2019") << filters;
   }
 }
 

@@ -118,26 +118,28 @@ async function choose(facetPaths, pressed, applied) {
   return { ...remarks(missing), ...(applied ? { applied: facetPaths.filter(isOurs) } : {}) };
 }
 
-/** The names of the filters that are on, though nobody has asked for them. */
-function unasked(filters, isAsked) {
-  const chosen = filters.filter(({ choice }) => isOn(choice));
+/** The courts to which the site still narrows its results, though this search asks for others or for none. */
+function keptCourts(facetPaths) {
+  const offered = facets().filter(({ path }) => courtOf(path));
+  const chosen = offered.filter(({ choice }) => isOn(choice));
   // Several that are all chosen leave nothing out.
-  const isAll = chosen.length > 1 && chosen.length === filters.length;
-  return isAll ? [] : chosen.map(({ name }) => name).filter((name) => !isAsked(name));
+  if (chosen.length > 1 && chosen.length === offered.length) return [];
+  return chosen.map(({ path }) => courtOf(path))
+    .filter((court) => !facetPaths.some((path) => isSameCourt(courtOf(path), court)));
 }
 
-/** The courts and years to which the site still narrows its results, though this search asks for others or for none. */
+/** The same of years: those that are chosen, where others that were asked for aren't. */
+function keptYears(asked) {
+  const isAsked = yearFilter(asked);
+  const offered = choicesNamed(wording.years).filter((choice) => !choice.matches("option") && !isInEntry(choice));
+  const [chosen, others] = [true, false].map((on) => offered.filter((choice) => isOn(choice) === on).map(choiceName));
+  return others.some((name) => isAsked(name)) ? chosen : [];
+}
+
+/** What still narrows the results from an earlier search. */
 export function keptFilters({ facetPaths = [], yearFrom, yearTo }) {
-  const courts = facets().map(({ path, choice }) => ({ name: courtOf(path), choice })).filter(({ name }) => name);
-  const years = choicesNamed(wording.years).filter((choice) => !choice.matches("option") && !isInEntry(choice))
-    .map((choice) => ({ name: choiceName(choice), choice }));
-  const hasYears = Boolean(yearFrom || yearTo);
-  const isOfYears = yearFilter({ yearFrom, yearTo });
-  return [...new Set([
-    ...unasked(courts, (court) => facetPaths.some((path) => isSameCourt(courtOf(path), court))),
-    ...unasked(years, (year) => hasYears && isOfYears(year)),
-    ...(hasYears ? [] : yearsEntered()),
-  ])];
+  const entered = yearFrom || yearTo ? [] : yearsEntered();
+  return [...new Set([...keptCourts(facetPaths), ...keptYears({ yearFrom, yearTo }), ...entered])];
 }
 
 export const applyFacets = ({ facetPaths, pressed, applied }) =>
