@@ -511,7 +511,7 @@ export const wording = {
     "digiti[sz]ed|typos?|subscri\\w+|digest|editors?|editorial|archives?|trending|latest|popular|premium|" +
     "(photo(graph)?|image|picture|video)s?:|advertis\\w+|ads|sponsored|login|print(er)?[- ]friendly|printable|" +
     "(due|every|utmost|all) care|mistakes?|(errors?|inaccurac(y|ies)) (and|or) omissions?|publications?|" +
-    "publishers?|volunteers?|webinars?|links?|please|top|detected automatically)\\b", "gi"),
+    "publishers?|databases?|volunteers?|webinars?|links?|please|top|detected automatically)\\b", "gi"),
   // What sites call the parts of a page that are their own, as in class="comment-list"
   asides: new RegExp("(^|[\\s_-])(comments?|ads?|advert\\w*|promos?|offers?|sponsor(ed)?|related|shar(e|ing)|social|" +
     "(fig)?caption|side(bar)?|widgets?|newsletter|foot(er)?|nav(bar)?|menu|(bread)?crumbs?|tool(s|bar)?|" +
