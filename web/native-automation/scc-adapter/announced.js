@@ -1,4 +1,4 @@
-// The head of a judgement that an article tells in a sentence alone, as "The order in A v. B (2019 4 SCC 1) reads:" does.
+// The head of a judgement that an article tells in one sentence, such as "The order in A v. B, (2019) 4 SCC 1 reads:".
 
 import { wording } from "./wording.js";
 import { isProse } from "./text.js";

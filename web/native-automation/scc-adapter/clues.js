@@ -136,7 +136,8 @@ function isTold(each, above) {
   if (each.list && each.list === above.list) return above.isTold;
   const belongs = (text) => text.namesCase || text.isItem || text.isQuoted;
   const isAlike = each.form === above.form && !each.isUsual;
-  return /[:—–-][^\p{L}\p{M}\p{N}]*$/u.test(above.text) || (above.isTold && (isAlike || (belongs(above) && belongs(each))));
+  return /[:—–-][^\p{L}\p{M}\p{N}]*$/u.test(above.text) ||
+    (above.isTold && (isAlike || (belongs(above) && belongs(each))));
 }
 
 /** Marks what stands below the name of something of the site's: to the end of its part, or up to the next heading. */
