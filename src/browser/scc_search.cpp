@@ -75,6 +75,7 @@ Task<> SCCSearch::takeFiltersOff(SCCHolder holder) {
   if (filters == filters_.end() || filters->second.empty()) co_return;
   co_await outcome(filterResults(Json::array(), holder));
   co_await stopIfCancelled();
+  with_.pages.ensureCurrent(holder);
 }
 
 Task<Json> SCCSearch::readResults(Json options, SCCHolder holder, SCCRunBrowser::Progress progress) {

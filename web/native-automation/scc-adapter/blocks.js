@@ -13,26 +13,27 @@ const FRAMEWORK = "nav, footer, [role=navigation], [role=contentinfo], [role=ban
 const isFramework = (part) => Boolean(part) && !(part.matches("header") &&
   [...part.querySelectorAll(HEADINGS)].some((heading) => wording.parties.test(tidy(heading.textContent))));
 
-const PRESSED = "a:not([href]), a[href^='#'], a[href^='javascript:'], button, [role=button], [onclick]";
+// Links that lead nowhere else, and buttons
+const TOOL = "a:not([href]), a[href^='#'], a[href^='javascript:'], button, [role=button], [onclick]";
 const SENTENCE = { end: /[.:;?!…”"')\]]$/, begin: /^([\p{Lu}“"]|\(?\d{1,3}[.)])/u };
 // From here on the same tool is that of each paragraph.
-const TOOLS = 4;
+const OFTEN = 4;
 
 /** Whether what is pressed there stands before or behind whole sentences, perhaps beside others. */
 function isBesideSentences(tool) {
   const { parentElement: part } = tool;
   const isTools = !part.matches(BLOCKS) && [...part.childNodes]
-    .every((node) => (isElement(node) ? node.matches(PRESSED) : !/\p{L}/u.test(node.textContent)));
+    .every((node) => (isElement(node) ? node.matches(TOOL) : !/\p{L}/u.test(node.textContent)));
   const [before, behind] = ["previousSibling", "nextSibling"].map((side) => besideIn(isTools ? part : tool, side).trim());
   return behind ? !before && SENTENCE.begin.test(behind) : SENTENCE.end.test(before);
 }
 
 /** What a site puts into the line of each paragraph, such as "Copy with citation". */
 function toolsIn(root) {
-  const named = [...root.querySelectorAll(PRESSED)].filter(({ textContent }) => textContent.length < 30 &&
+  const named = [...root.querySelectorAll(TOOL)].filter(({ textContent }) => textContent.length < 30 &&
     /\p{L}{3}/u.test(textContent));
   const alike = Map.groupBy(named, (element) => `${element.localName}.${element.className} ${tidy(element.textContent)}`);
-  return new Set([...alike.values()].filter((some) => some.length >= TOOLS && some.every(isBesideSentences)).flat());
+  return new Set([...alike.values()].filter((some) => some.length >= OFTEN && some.every(isBesideSentences)).flat());
 }
 
 /** Tells what belongs to a document's text: folded parts and tabs do, what is hidden in a line does not. */

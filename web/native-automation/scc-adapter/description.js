@@ -92,7 +92,8 @@ const courtOfSite = (root) => linesOf(root).slice(0, 8).map(({ text }) => text)
 /** What a page tells of its judgement: `top` and `paragraphs` are its parts, `read` what the court says there. */
 export function descriptionOf(root, blocks, { top, paragraphs }, read) {
   const facts = describe(withoutTools(joinParties(top)), paragraphs, closingDays(read));
-  facts.court ||= courtOfSite(root);
+  // While the text is still on its way, a page is read again and again.
+  if (read.length) facts.court ||= courtOfSite(root);
   if (facts.citation || facts.doubtful.length) return facts;
   const own = new Set(read.filter(({ isUnsure }) => !isUnsure).map(({ block }) => block));
   return { ...facts, doubtful: citationsBeside(blocks.filter(({ block }) => !own.has(block))) };

@@ -64,18 +64,18 @@ export function runningLines(lines) {
 // "11.4.2016" is a day.
 export const isListed = (text) => /^[^\p{L}\p{N}]*(\d{1,3}|\p{L}|[ivx]+)[.)](?!\d{1,2}\.\d{4})/iu.test(text);
 
+const middleOf = (numbers) => numbers.toSorted((one, other) => one - other)[Math.floor(numbers.length / 2)];
+
 /** Tells whether a line belongs to the one above it: each was put in its place, and more room parts the paragraphs. */
 export function nearnessFilter(lines) {
   const gapAbove = (line, above) => heightOf(line) - heightOf(above);
-  const gaps = lines.slice(1).map((line, place) => gapAbove(line, lines[place])).filter((gap) => gap > 0)
-    .sort((one, other) => one - other);
-  const usual = gaps[Math.floor(gaps.length / 2)];
+  const gaps = lines.slice(1).map((line, place) => gapAbove(line, lines[place])).filter((gap) => gap > 0);
+  const usual = middleOf(gaps);
   const isNear = (gap) => gap > 0 && gap < usual * 1.2;
   const areParted = gaps.length > lines.length / 2 && gaps.filter((gap) => !isNear(gap)).length > gaps.length / 10;
-  const lengths = lines.filter(({ text }) => isProse(text)).map(({ text }) => text.length)
-    .sort((one, other) => one - other);
+  const length = middleOf(lines.filter(({ text }) => isProse(text)).map(({ text }) => text.length));
   // The last line of a paragraph is short, and so are those about the case.
-  const isFull = ({ text }) => text.length > lengths[Math.floor(lengths.length / 2)] * 0.75;
+  const isFull = ({ text }) => text.length > length * 0.75;
   return (line, above) => areParted && Boolean(above) && isFull(above) && isNear(gapAbove(line, above)) &&
     !(isListed(line.text) && /\p{L}/u.test(line.text)) && !wording.versus.test(line.text);
 }

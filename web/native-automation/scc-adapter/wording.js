@@ -407,7 +407,9 @@ export const wording = {
     /^(on )?appeal( (from|against))?\W*$|^(lower|trial) court\W*$/,
     /\b(below|under appeal|(earlier|prior|previous) history)\W*$/),
   decided: /pronounce|deliver|deci[ds]|judge?ment|\bdate/i,
+  // Before the day at the end of a judgement
   pronounced: /\b(pronounced|delivered)\b[^.]*$/i,
+  // Before the citation of the judgement itself, beside its text
   reportedAs: /\b(reported|cited?)\b(.{0,30}\b(as|in|at))?\W*$|\b(reference|citation)\W*$/i,
   notDecided: any(
     /\b((updat|add|post|publish|print|join)ed|download|next date|by)\b/,
