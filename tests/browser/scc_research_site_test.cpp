@@ -151,6 +151,7 @@ class ResearchSite : public testing::Test {
                                                                          holder.account, false);
       co_return judgment ? "fetched" : "shown";
     });
+    if (outcome != "shown") return outcome;
     // Its page can still be on its way.
     runUntil([this] {
       const auto tab = state.tabs.active();
