@@ -744,6 +744,30 @@ TEST_F(ResearchScript, LeavesOutWhatStandsAroundAJudgement) {
   }
 }
 
+TEST_F(ResearchScript, TellsThePagesOfAPrintedVolumeFromWordsOfTheCourt) {
+  const TemporaryFolder folder;
+  site.pages["/Members/NoteView.aspx"] = folder.path() / "page";
+  const std::vector<std::pair<std::string, std::string>> cases{
+      {"<pre>The suit was decreed by the learned\n\n\n612    THE LAW REPORTS    [1934\n\n\njudge of the "
+       "town, and rightly.</pre>",
+       "The suit was decreed by the learned judge of the town, and rightly."},
+      {"<p>The suit was decreed by the <span class=pb>[1044]</span> learned judge of the town.",
+       "The suit was decreed by the learned judge of the town."},
+      {"<p>The suit for the plot <b>ABCD</b> was decreed, as was said at <a href='/45'>[45]</a> in that "
+       "case.",
+       "The suit for the plot ABCD was decreed, as was said at [45] in that case."},
+      {"<p>This judgment shall dispose of the following appeals, namely<p>Civil Appeal No. 212 of 1960<p>"
+       "Civil Appeal No. 213 of 1960<p>which arise from one suit.",
+       "This judgment shall dispose of the following appeals, namely Civil Appeal No. 212 of 1960 "
+       "Civil Appeal No. 213 of 1960 which arise from one suit."}};
+  for (const auto& [text, read] : cases) {
+    std::ofstream(folder.path() / "page") << "<h1>Asha v. State</h1><p>(2019) 4 SCC 501<h2>Judgment</h2>"
+                                          << text << "<p>The appeal must therefore fail.";
+    open("/Members/NoteView.aspx");
+    EXPECT_EQ(ask("SCC_READ_CITATION_RESULT")["text"], read + "\n\nThe appeal must therefore fail.");
+  }
+}
+
 TEST_F(ResearchScript, ReadsOnBelowWhatTheCourtItselfListsAndQuotes) {
   const TemporaryFolder folder;
   site.pages["/Members/NoteView.aspx"] = folder.path() / "page";

@@ -5,18 +5,25 @@ import { isProse } from "./text.js";
 import { citationsIn, datesIn } from "./citations.js";
 
 const SMALL = "(?:of|and|the|for|at|&)";
-const NAME = `\\p{Lu}[^\\s,;]*(?: (?:${SMALL} )*\\p{Lu}[^\\s,;]*)*`;
+const NAME = `\\p{Lu}[^\\s,;]*(?: (?:${SMALL} )*["“]?\\p{Lu}[^\\s,;]*)*`;
 const FIRST = new RegExp(`${NAME}$`, "u");
 const SECOND = new RegExp(`^${NAME}`, "u");
-const COURT = new RegExp(`(?:\\p{Lu}\\p{L}+ )+(?:Court|Tribunal|Commission)(?: ${SMALL} ${NAME})?`, "u");
+const KIND = "(?:Court|Tribunal|Commission|COURT|TRIBUNAL)(?!\\p{L})";
+export const COURT = new RegExp(`(?:\\p{Lu}\\p{L}+ )+${KIND}(?: (?:${SMALL}|OF) ${NAME})?`, "gu");
+
+/** The parties that a sentence names, if it does. */
+function partiesTold(text) {
+  const [first, second = ""] = text.split(wording.between);
+  const parties = [FIRST.exec(first), SECOND.exec(second.trim())].map((found) => found?.[0]);
+  return parties.every(Boolean) ? parties.join(" v. ") : "";
+}
 
 /** The name, the citation, the court and the day that a sentence tells of a judgement, as lines of their own. */
 function linesOf({ text, block }) {
   const [citation] = citationsIn(text);
-  const [first, second = ""] = text.split(citation)[0].split(wording.between);
-  const parties = [FIRST.exec(first), SECOND.exec(second.trim())].map((found) => found?.[0]);
-  if (!citation || !parties.every(Boolean)) return [];
-  return [parties.join(" v. "), citation, COURT.exec(text)?.[0], datesIn(text)[0]].filter(Boolean)
+  const parties = citation ? partiesTold(text.split(citation)[0]) : "";
+  if (!parties) return [];
+  return [parties, citation, text.match(COURT)?.[0], datesIn(text)[0]].filter(Boolean)
     .map((line) => ({ text: line, block }));
 }
 

@@ -1,12 +1,13 @@
 // The texts of a document, one for each paragraph, as far as its layout tells.
 
 import { wording } from "./wording.js";
-import { besideIn, BLOCKS, HEADINGS, isElement, isProse, linesOf, sentenceWords, tidy } from "./text.js";
+import { besideIn, BLOCKS, HEADINGS, isElement, isProse, linesOf, tidy } from "./text.js";
 import { citationsIn, datesIn } from "./citations.js";
-import { openerOf, panelsIn, QUOTATIONS, rankOf } from "./sections.js";
+import { openerOf, panelsIn } from "./sections.js";
 import { hiddenWithin, hides } from "./styles.js";
 import { foldsIn } from "./folds.js";
-import { isListed, nearnessFilter, pageMarkFilter, runningLines } from "./printed.js";
+import { pageMarkFilter } from "./marks.js";
+import { isCut, linesOfPages, nearnessFilter } from "./printed.js";
 
 const FRAMEWORK = "nav, footer, [role=navigation], [role=contentinfo], [role=banner], body > header";
 /** A judgement can have a header of its own, with the name of its case for a heading. */
@@ -33,7 +34,10 @@ function toolsIn(root) {
   const named = [...root.querySelectorAll(TOOL)].filter(({ textContent }) => textContent.length < 30 &&
     /\p{L}{3}/u.test(textContent));
   const alike = Map.groupBy(named, (element) => `${element.localName}.${element.className} ${tidy(element.textContent)}`);
-  return new Set([...alike.values()].filter((some) => some.length >= OFTEN && some.every(isBesideSentences)).flat());
+  const badges = [...root.querySelectorAll("a, button, small, span, sup")]
+    .filter(({ textContent }) => textContent.length < 40 && wording.badge.test(textContent));
+  const tools = [...alike.values()].filter((some) => some.length >= OFTEN && some.every(isBesideSentences)).flat();
+  return new Set([...badges, ...tools]);
 }
 
 /** Tells what belongs to a document's text: folded parts and tabs do, what is hidden in a line does not. */
@@ -67,42 +71,20 @@ function isBroken(text, next) {
   return /[([][^)\]]*$|,$|\b\p{Ll}{1,3}\.?$/u.test(text) || [text.split(" ").at(-1), next.split(" ")[0]].some(isVersus);
 }
 
-/** Whether a sentence goes on below the mark of a page. */
-function isCut(last, { text, block }) {
-  const isApart = !last || wording.versus.test(text) || [last, { block }].some(rankOf) ||
-    Boolean(last.block.closest(QUOTATIONS)) !== Boolean(block.closest(QUOTATIONS));
-  // "Orchard v." and "Dr." are no ends, but "of it." is one.
-  const hasEnded = /([:;?!।]|(?<!\b(\p{L}|\p{Lu}\p{L}|vs))\.)[^\p{L}\p{N}]*$/u.test(last?.text);
-  if (isApart || isListed(text) || hasEnded) return false;
-  return /^[\p{Ll}\p{Lo}]/u.test(text) ||
-    (/[\p{L}\p{N},.]$/u.test(last.text) && sentenceWords(last.text).length > 2 && !wording.delivered.test(last.text));
-}
-
 /** Whether a sentence goes on in another element, as on converted pages that have one for each line. */
 const isTorn = (last, line) => last?.end !== line.block && isCut(last, line) &&
+  (/^\p{Ll}/u.test(line.text) || last.end.localName === line.block.localName) &&
   last.block.closest("td, th") === line.block.closest("td, th");
 
-/** Tells whether a line stands between two pages: a number, or the name of a file, within a sentence that goes on. */
-function pageFinder(lines) {
-  const texts = new Map();
-  for (const { text } of lines) texts.set(text, (texts.get(text) ?? 0) + 1);
-  const canBe = ({ text, block }) =>
-    (/^\d{1,4}( ?\/ ?\d{1,4})?$/.test(text) || (texts.get(text) > 1 && !isProse(text))) &&
-    tidy(block.closest("td, th")?.textContent ?? "") !== text;  // Last, as one cell can hold all
-  return (index, last) => {
-    const { text, block } = lines[index];
-    if (!canBe(lines[index])) return false;
-    // No paragraph has a higher number than there are lines above it.
-    if (block.closest("pre") && Number(text) > index + 1) return true;
-    const next = lines.slice(index, index + 5).find((line) => !canBe(line));
-    return /^\p{Ll}/u.test(next?.text ?? "") && isCut(last, next);
-  };
-}
+/** Whether a sentence goes on below the end of a page. Short lines above a judgement only look like that. */
+const isCutByPage = (last, line) => isCut(last, line) &&
+  (/^(\p{Ll}|\p{L}+[.;])/u.test(line.text) || last.text.length > 40);
 
 /** Whether a number at the beginning of a line is that of a paragraph. A typed line can end before one, too. */
 function isNumbered({ text, block }, above) {
   if (block.matches("p") || !/^\d{1,4}[.)] ?[^\d ]/.test(text)) return false;
-  return !block.closest("pre") || !above || above.text.length < 50 || /[.:;?!)”"'’\]]$/.test(above.text);
+  return !above || above.text.length < 50 ||
+    (/[.:;?!)”"'’\]]$/.test(above.text) && !wording.countedBefore.test(above.text));
 }
 
 /** Whether a text is a citation or a day alone: side by side with others, it is a fact of its own. */
@@ -145,13 +127,20 @@ function shortLineFilter(lines) {
     line.text.length + next.text.split(" ")[0].length < widths.get(line.block) * 0.9;
 }
 
+/** Whether "[page 12]" in the texts counts the pages of the printed volume, rather than those of a file. */
+function countsPages(lines) {
+  const pages = lines.flatMap(({ text }) => text.match(wording.pageInText) ?? [])
+    .filter((mark) => !mark.includes("*")).map((mark) => Number(/\d+/.exec(mark)[0]));
+  return pages.every((page, place) => !place || page === pages[place - 1] + 1);
+}
+
 /** The texts of a document, each as long as its block goes on. */
 export function blocksOf(root) {
   const panels = panelsIn(root);
   const lines = linesOf(root, textFilter(root, panels), root.childNodes, pageMarkFilter(root));
   const parted = blockOfLines(lines);
-  const isBetweenPages = pageFinder(lines);
-  const running = runningLines(lines);
+  const ofPages = linesOfPages(lines);
+  const hasPages = countsPages(lines);
   const isShort = shortLineFilter(lines);
   const isNear = nearnessFilter(lines);
   const told = lines.filter(({ text }) => isProse(text));
@@ -161,16 +150,17 @@ export function blocksOf(root) {
   let mark = null;
   for (const [index, line] of lines.entries()) {
     const { block } = line;
-    const text = tidy(line.text.replace(wording.pageInText, " "));
+    const text = hasPages ? tidy(line.text.replace(wording.pageInText, " ")) : line.text;
     const last = blocks.at(-1);
-    const tellsPage = !text || wording.pageMark.test(text) || running.has(line) || isBetweenPages(index, last);
+    const tellsPage = !text || wording.pageMark.test(text) || ofPages.has(line);
     if (tellsPage && (line.breaks || last?.end !== block)) {
       mark = line;
       continue;
     }
+    const isWithin = mark ? isCutByPage(last, line)
+      : isConverted && (isTorn(last, line) || isNear(line, lines[index - 1]));
     // "(Paras 3 and 4)" can stand below its headnote.
-    const goesOn = (mark ? isCut(last, line) : isConverted && (isTorn(last, line) || isNear(line, lines[index - 1]))) ||
-      (last && wording.headnote.exec(text)?.index === 0);
+    const goesOn = isWithin || (last && wording.headnote.exec(text)?.index === 0);
     const breaks = Math.max(line.breaks, mark?.breaks ?? 0);
     mark = null;
     // Some pages have no paragraphs, only line breaks.

@@ -13,8 +13,9 @@ const isLabel = ({ text }) => text.endsWith(":") && isRole({ text: text.split("/
 const isVersus = (line, place, lines) => wording.versus.test(line.text) ||
   (isLabel(line) && lines.slice(0, place).some(isLabel)) ||
   // Addresses and lawyers can stand between them and their roles.
-  (/^\W*and\W*$/i.test(line.text) && lines.slice(Math.max(0, place - 3), place).some(roleIn) &&
-    lines.slice(place + 1, place + 8).some(roleIn));
+  (/^\W*and\W*$/i.test(line.text) && ((lines.slice(Math.max(0, place - 3), place).some(roleIn) &&
+    lines.slice(place + 1, place + 8).some(roleIn)) ||
+    lines.slice(Math.max(0, place - 4), place).some(({ text }) => /^\W*between\W*$/i.test(text))));
 
 /** Dots or brackets alone can stand between a party and its role. */
 export const saysSomething = ({ text }) => /[\p{L}\p{N}]/u.test(text);
@@ -71,7 +72,9 @@ function partyIn({ text }) {
 /** Whether a role stands in a cell or a list before what it names, as on forms, rather than above a column. */
 function isTerm(line) {
   const term = line.block.closest("td, th, dt");
-  const party = { text: tidy(term?.nextElementSibling?.textContent ?? "") };
+  const [beside, next] = [term?.nextElementSibling, term?.nextElementSibling?.nextElementSibling]
+    .map((cell) => ({ text: tidy(cell?.textContent ?? "") }));
+  const party = beside.text === ":" ? next : beside;
   // On old pages one cell holds all.
   return isRole(line) && tidy(term?.textContent ?? "") === line.text && saysSomething(party) && !isRole(party);
 }

@@ -5,6 +5,7 @@ import { isProse, lettersIn, sentenceWords, tidy } from "./text.js";
 import { withoutCitations } from "./citations.js";
 import { runningNumbers } from "./counts.js";
 import { isSentence, rankOf } from "./sections.js";
+import { wordedLikeCourt, wordsIn } from "./words.js";
 
 /** Whether a judge signs here. "Powers of the President" is a heading, and "Judge" that of a column. */
 export const isSignature = ({ text }) => text.length < 150 && sentenceWords(text).length < 2 &&
@@ -23,7 +24,7 @@ const isHeading = (each) => Boolean(rankOf(each)) ||
 
 const [, otherSection] = wording.sections.find(([section]) => section === "other");
 const OTHERS = [wording.bySiteBelow, wording.suggested, wording.bySite, otherSection];
-const LABELS = [wording.noted, wording.bySite, wording.remark, wording.notice, wording.bySiteBelow];
+const LABELS = [wording.noted, wording.bySite, wording.remark, wording.credits, wording.notice, wording.bySiteBelow];
 
 /** Whether a text is the name of something that sites have beside a judgement. Exhibits and letters are the court's. */
 function namesOthers(each) {
@@ -72,6 +73,7 @@ function readAlone(each, place, running) {
   return {
     ...told, isNumbered, isQuoted, isSaid, isSigned, speaksOfCase, isLabelled, speaksToReader, makesOffer, hasAddress,
     webWords: unquoted.match(wording.web)?.length ?? 0,
+    words: wordsIn(text),
     isFormal: wording.formal.test(unquoted),
     isCasual: wording.casual.test(unquoted),
     // The first can be that of a list.
@@ -136,6 +138,10 @@ function isTold(each, above) {
   if (each.list && each.list === above.list) return above.isTold;
   const belongs = (text) => text.namesCase || text.isItem || text.isQuoted;
   const isAlike = each.form === above.form && !each.isUsual;
+  if (above.isTold && (above.isLetter || wording.salutation.test(above.text))) {
+    each.isLetter = !wording.farewell.test(above.text);
+    if (each.isLetter) return true;
+  }
   return /[:—–-][^\p{L}\p{M}\p{N}]*$/u.test(above.text) ||
     (above.isTold && (isAlike || (belongs(above) && belongs(each))));
 }
@@ -164,6 +170,14 @@ function addedTo(texts, lastSpoken) {
   return isCourts ? [] : below;
 }
 
+/** The words that more than one text has. */
+function wordsOfMany(texts) {
+  const once = new Set();
+  const often = new Set();
+  for (const word of texts.flatMap(({ words }) => [...words])) (once.has(word) ? often : once).add(word);
+  return often;
+}
+
 /** The texts of a judgement, each with what it and those around it tell. `top` is what stands above them. */
 export function textsWithFacts(paragraphs, top) {
   const running = runningNumbers(paragraphs);
@@ -174,6 +188,7 @@ export function textsWithFacts(paragraphs, top) {
   const parts = groupsBy(texts.filter(({ part }) => part), ({ part }) => part);
   const alike = groupsBy(texts, ({ letters }) => letters);
   const topLetters = lettersIn(top.join(" "));
+  const courtsWords = wordsOfMany(texts.filter(({ isCourtly }) => isCourtly));
   const isForeign = texts.filter((each) => each.isForeign).length > texts.length / 2;
 
   for (const [place, each] of texts.entries()) {
@@ -182,6 +197,7 @@ export function textsWithFacts(paragraphs, top) {
     const formGroup = forms.get(each.form);
     Object.assign(each, {
       above,
+      worded: each.words.size ? wordedLikeCourt(each.words, courtsWords) : NaN,
       formGroup,
       partGroup: parts.get(each.part),
       list: each.block.closest("table, ul, ol"),

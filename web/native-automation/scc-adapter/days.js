@@ -2,7 +2,7 @@
 
 import { wording } from "./wording.js";
 import { lettersIn, sentenceWords } from "./text.js";
-import { citationsIn, DATE, datesIn } from "./citations.js";
+import { citationsIn, DATE, datesIn, dayOf } from "./citations.js";
 import { factsIn, isCourt, yearIn } from "./doubt.js";
 import { likeliest } from "./weights.js";
 
@@ -13,6 +13,8 @@ const DAYS = {
   isNamed: [1.2, ({ label }) => wording.decided.test(label)],
   isFarAbove: [-2.9, ({ line }) => line?.isFarAbove],
   isBesideFact: [1.5, ({ text }) => citationsIn(text).length > 0 || factsIn(text).some(isCourt)],
+  // No judgement is younger than the day with which it ends.
+  isAfterEnd: [-4, ({ date, ends }) => ends.some((end) => dayOf(date) > end)],
   isClosing: [-4, ({ line }) => line?.isClosing],
 };
 
@@ -23,21 +25,24 @@ export function decisionDate(texts, lines = [], citation = "") {
     return [...text.matchAll(DATE)].map(({ 0: date, index: at }) => {
       const before = text.slice(from, at);
       from = at + date.length;
-      const above = texts[index - 1] ?? "";
+      const above = lines[index]?.isClosing ? "" : texts[index - 1] ?? "";
       const name = /\p{L}/u.test(before) || above.length > 40 || datesIn(above).length ? before : above;
       const behind = text.slice(from);
+      // Neither the "Reserve Bank" nor who delivered a judgement tells of its day.
+      const told = wording.parties.test(name) ? "" : name.replace(/(delivered|pronounced|decided) by\b/i, "");
       return {
         date, text, behind,
-        label: name + (/^ ?\([^)\d]*\)/.exec(behind) ?? ""),
+        label: told + (/^ ?\([^)\d]*\)/.exec(behind) ?? ""),
         line: lines[index],
-        above: lines[index - 1]?.text ?? above,
+        above: above && (lines[index - 1]?.text ?? above),
         year: /\d{4}/.exec(date)[0],
         reported: yearIn(citation),
       };
     });
   }).filter(({ above, label, behind }) =>
     !wording.notDecided.test(label) && !wording.below.test(above) && !/^\W*(at )?\d?\d[:.]\d\d/.test(behind));
-  return likeliest(days, DAYS)?.date ?? "";
+  const ends = days.filter(({ line }) => line?.isClosing).map(({ date }) => dayOf(date));
+  return likeliest(days.map((each) => ({ ...each, ends })), DAYS)?.date ?? "";
 }
 
 /** A judgement can end with its day, as in "New Delhi; May 4, 2001" and "Pronounced in open court on 21.06.2002". */

@@ -2,17 +2,25 @@
 
 import { wording } from "./wording.js";
 import { linesOf, tidy } from "./text.js";
-import { citationsIn, withoutCitations } from "./citations.js";
+import { citationKey, citationsIn, withoutCitations } from "./citations.js";
 import { factsIn, isCourt, leadsToName } from "./doubt.js";
 import { factsOf, isCited, leadsToAnother, ownPart, partiesIn } from "./facts.js";
 import { closingDays } from "./days.js";
 import { joinParties } from "./cause-title.js";
+import { COURT } from "./announced.js";
+import { sameParties } from "./parties.js";
 import { rankOf } from "./sections.js";
 
-/** A page can tell of the case beside or below the text, where only a name says that a citation is its own. */
-const citationsBeside = (blocks) => blocks.flatMap(({ lines }) => lines).flatMap(({ text }) =>
-  citationsIn(text).filter((citation) =>
-    wording.labels.citation.test(text) || wording.reportedAs.test(text.slice(0, text.indexOf(citation)))));
+/**
+ * A page can tell of the case beside or below the text. Only a name says there that a citation is its own, or the
+ * parties or the court before it.
+ */
+const citationsBeside = (blocks, title) => blocks.flatMap(({ lines }) => lines).flatMap(({ text }, place, lines) =>
+  citationsIn(text).filter((citation) => {
+    const before = text.slice(0, text.indexOf(citation)).trim() || (lines[place - 1]?.text ?? "");
+    return wording.labels.citation.test(text) || wording.reportedAs.test(before) || isCourt(before) ||
+      (wording.parties.test(before) && sameParties(partiesIn(before), title));
+  }));
 
 /** Right above the only citation at the top, "Cited by" names a tool of the site rather than another case. */
 function withoutTools(top) {
@@ -28,8 +36,9 @@ function isLinked({ text, block }) {
 }
 
 /** The last court that these lines name in full, and not as a link: further up, a menu can name others. */
-const nearestCourt = (lines) => lines.filter((line) => !isLinked(line)).flatMap((line) =>
-  factsIn(line.text).filter((text) => text.includes(" ") && isCourt(text)).map((text) => ({ ...line, text }))).slice(-1);
+const nearestCourt = (lines) => lines.filter((line) => !isLinked(line) && !line.text.startsWith("("))
+  .flatMap((line) => factsIn(line.text).filter((text) => text.includes(" ") && isCourt(text))
+    .map((text) => ({ ...line, text }))).slice(-1);
 
 /** Whether a text only says which party is which, as "Petitioner vs Respondent" does beside the name of a case. */
 const namesRoles = (text) => text.split(wording.between).every((party) => wording.role.exec(party)?.[0] === party);
@@ -37,7 +46,8 @@ const namesRoles = (text) => text.split(wording.between).every((party) => wordin
 /** The line at the top that names the case. */
 function titleIn(top) {
   // "Before N. V. Rao, J." names the bench, "Justice N. V. Rao v. State" a case.
-  const isBench = ({ text }) => wording.bench.test(text) && !/ (v|vs|versus)\.? /.test(text);
+  const isBench = ({ text }) =>
+    (wording.bench.test(text) || /\bJJ?\.?\W*$/.test(text)) && !/ (v|vs|versus)\.? /.test(text);
   const isName = (line) => withoutCitations(line.text).length < 250 && !isBench(line) && !namesRoles(line.text) &&
     wording.parties.test((rankOf(line) ? line.text : ownPart(line.text)).replace(/\((before|coram)\b[^)]*/i, ""));
   // "Confirmed in Orchard v. Overseers, (2016) 4 SCC 77" names another case.
@@ -50,6 +60,8 @@ function titleIn(top) {
   };
   const order = (line) => {
     if (rankOf(line) || line.isCauseTitle) return rankOf(line) ?? 8;
+    // "Parties"
+    if (wording.named.test(`${top[top.indexOf(line) - 1]?.text}:`)) return 8;
     // A judge's name such as "K. V. Rao" can look like one, too.
     return isReference(line) ? 11 : isAlone(line) ? 10 : 9;
   };
@@ -89,12 +101,26 @@ function describe(top, paragraphs, closing) {
 const courtOfSite = (root) => linesOf(root).slice(0, 8).map(({ text }) => text)
   .find((text) => isCourt(text) && ![wording.separators, wording.parties].some((other) => other.test(text))) ?? "";
 
+/** The court that the page's title names, or an article around the judgement, rather than "the High Court" below. */
+function courtAround(root, blocks) {
+  const inTitle = factsIn(root.ownerDocument.title).filter((text) => !wording.parties.test(text));
+  return [...inTitle, ...blocks.flatMap(({ text }) => text.match(COURT) ?? [])]
+    .find((name) => isCourt(name) && !wording.anyCourt.test(name)) ?? "";
+}
+
 /** What a page tells of its judgement: `top` and `paragraphs` are its parts, `read` what the court says there. */
 export function descriptionOf(root, blocks, { top, paragraphs }, read) {
   const facts = describe(withoutTools(joinParties(top)), paragraphs, closingDays(read));
+  const outside = (some) => {
+    const own = new Set(some.map(({ block }) => block));
+    return blocks.filter((each) => !own.has(each.block) || wording.labels.citation.test(each.text));
+  };
   // While the text is still on its way, a page is read again and again.
-  if (read.length) facts.court ||= courtOfSite(root);
-  if (facts.citation || facts.doubtful.length) return facts;
-  const own = new Set(read.filter(({ isUnsure }) => !isUnsure).map(({ block }) => block));
-  return { ...facts, doubtful: citationsBeside(blocks.filter(({ block }) => !own.has(block))) };
+  if (read.length) {
+    facts.court ||= courtOfSite(root) || courtAround(root, outside(read.filter(({ kind }) => kind === "judgment")));
+  }
+  if (facts.citation) return facts;
+  const doubtful = citationsBeside(outside(read.filter(({ isUnsure }) => !isUnsure)), facts.title);
+  const isOne = new Set(doubtful.map(citationKey)).size === 1;
+  return { ...facts, citation: isOne ? doubtful[0] : "", doubtful: [...facts.doubtful, ...doubtful] };
 }

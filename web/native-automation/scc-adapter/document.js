@@ -5,7 +5,7 @@ import { DIALOGS, isProse, isRaised, lettersIn, raise, sentenceWords, tidy } fro
 import { paths } from "./navigation.js";
 import { citationsIn, DATE, datesIn, withoutCitations } from "./citations.js";
 import { isCited } from "./facts.js";
-import { isCourt } from "./doubt.js";
+import { cellOf, isCourt } from "./doubt.js";
 import { lastParty, saysSomething } from "./cause-title.js";
 import { announced } from "./announced.js";
 import { blocksOf } from "./blocks.js";
@@ -125,14 +125,6 @@ const isSummary = ({ text }) =>
 const isFact = ({ text }, hasCitation) => isCourt(text) || (!isProse(text) &&
   (citationsIn(text).length ? !hasCitation : wording.parties.test(text) || datesIn(text).length > 0));
 
-/** The letters beside the lines of a printed report, which begin anew on each page. */
-function lineLetters(blocks) {
-  const found = blocks.filter(({ text }) => /^[A-H]$/.test(text));
-  const goesOn = ({ text }, place) =>
-    !place || text === "A" || text.charCodeAt() === found[place - 1].text.charCodeAt() + 1;
-  return found.length > 4 && found.every(goesOn) ? found : [];
-}
-
 // "2.1" is one, too.
 const isNumber = ({ text }) => /^(\d{1,4}[.)]?|\[\d{1,4}\]|\d{1,2}\.\d{1,2})$/.test(text);
 
@@ -153,9 +145,9 @@ function firstWords(blocks, place, parties) {
   for (let other = 0, index = place - 1; index > parties && other <= BETWEEN; --index) {
     const each = blocks[index];
     const tells = (line) => isCited(line) || isCourt(line.text) || wording.role.test(line.text);
-    if (each.lines.some(tells) || isSummary(each)) break;
+    if (each.lines.some(tells) || wording.catchwords.test(each.text)) break;
     const isOwn = isSentence(each.text) && sentenceWords(each.text).length > 0 && formOf(each) === form;
-    other = isOwn ? 0 : other + 1;
+    if (!cellOf(each.block)) other = isOwn ? 0 : other + 1;
     if (isOwn) found.unshift(each);
   }
   return found;
@@ -174,8 +166,11 @@ function partsOf(blocks, isFootnote, filter) {
   let isQuoted = quotationReader(quotations);
   let beside = null;
   const parties = lastParty(blocks);
-  // An excerpt can stand above the citation.
-  const isAbove = (index) => !hasCitation && blocks.slice(index + 1, index + 16).some(isCited);
+  // An excerpt can stand above what tells of the case: its citation, with a name or a court beside it.
+  const isHead = (place) => isCited(blocks[place]) && !blocks[place].block.closest(QUOTATIONS) &&
+    blocks.slice(Math.max(0, place - 2), place + 3).some((each) => !isCited(each) && tellsCase(each));
+  const heads = blocks.flatMap((_, place) => (isHead(place) ? place : []));
+  const isAbove = (index) => !hasCitation && heads.some((place) => place > index && place < index + 16);
   const between = new Set(blocks.filter(isBetween));
   // A first paragraph can be short, and without a number.
   const isFirst = ({ text }) => isSentence(text) && paragraphs.at(-1)?.text !== text;
@@ -337,10 +332,14 @@ function inFront(blocks) {
 const tellsCase = (line) => isCited(line) ||
   (!isProse(line.text) && (wording.parties.test(line.text) || wording.versus.test(line.text) || isCourt(line.text)));
 
+/** The same without the court, which a menu can name, too. */
+const tellsParties = (line) => !isCourt(line.text) && (tellsCase(line) || wording.role.test(line.text));
+
 /** Where the head of a judgement begins that stands below an article about it. */
 function headBelow(blocks) {
   const article = blocks.findIndex(isSaid);
-  return article < 0 ? -1 : blocks.findIndex(({ lines }, place) => place > article && lines.some(tellsCase));
+  return article < 0 ? -1
+    : blocks.findIndex((each, place) => place > article && !isSaid(each) && each.lines.some(tellsCase));
 }
 
 /** The parts of a page with a judgement, in the way in which it is found with its citation. */
@@ -353,7 +352,7 @@ function judgementIn(blocks, isFootnote) {
     readings.push(partsOf(texts, isFootnote, filter));
     return isWhole(readings.at(-1));
   });
-  if (!read(blocks) && !readings.some(({ top }) => top.some(tellsCase))) {
+  if (!read(blocks) && !readings.every(({ top }) => top.some(tellsParties))) {
     const head = headBelow(blocks);
     [head > 0 ? blocks.slice(head) : [], announced(blocks)].some((texts) => texts.length && read(texts));
   }
@@ -367,9 +366,7 @@ function judgementIn(blocks, isFootnote) {
 export function readDocument(root, own = courtsOwn) {
   const all = inFront(blocksOf(root));
   const sites = new Set(suggestedIn(all));
-  const kept = all.filter((each) => !isListed(each) && !sites.has(each));
-  const beside = new Set(lineLetters(kept));
-  const blocks = kept.filter((each) => !beside.has(each));
+  const blocks = all.filter((each) => !isListed(each) && !sites.has(each));
   const isFootnote = footnoteFilter(root, blocks);
   const parts = judgementIn(blocks, isFootnote);
   const top = parts.top.map(({ text }) => text);

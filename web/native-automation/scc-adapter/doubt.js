@@ -7,7 +7,7 @@ import { CITATION, citationsIn, DATE } from "./citations.js";
 
 // "Customs, Excise and …" is the name of one court, and so is "ITAT, Rajkot Bench".
 const COMMA = "(?<!\\b(?:itat|ce[gs]t?at|ncla?t)),(?! \\S+ (?:and|&) )";
-const BETWEEN_FACTS = new RegExp(`\\s*(?:[|·•;»›>]|(?<!\\S):(?!\\S)|${COMMA})\\s*|\\s[–—-]\\s`, "i");
+const BETWEEN_FACTS = new RegExp(`\\s*(?:[|·•;»›>]|(?<!\\S):(?!\\S)|${COMMA})\\s*|\\s[–—/-]\\s`, "i");
 // A year, and what printed pages have at their top
 const NO_FACT = / \((1[89]|20)\d\d\)|https?:\/\/\S+|\bpage \d+ of \d+/gi;
 /** Facts in a line, with dots, commas or dashes between them. */
@@ -18,12 +18,12 @@ export const factsIn = (text) => text.replace(CITATION, "|").replace(DATE, "|").
 export const leadsToName = (text) => text.split(/ (?=\p{Lu})/u).some((piece) => wording.leadsOn.test(piece));
 
 export function isCourt(text) {
-  const name = text.replace(wording.inThe, "");
+  const name = text.replace(wording.inThe, "").replace(/^the /i, "");
   // "Tribunal" alone is a word in a menu.
-  const isName = name.includes(" ") && text.length < 100 && !/\d|\b(texts?|judge?ments?|orders?|cases?)\b/i.test(name);
+  const isName = name.includes(" ") && text.length < 100 && !/\d/.test(name) && !wording.noCourt.test(name);
   // "Court: Supreme Court" leads to a name, "High Court of Orissa: Cuttack" is one.
   const [, before = name] = /^(.*)\bcourt\b/i.exec(name) ?? [];
-  return isName && wording.court.test(name) && !sentenceWords(name).length && !leadsToName(before);
+  return isName && wording.court.test(name) && !sentenceWords(name.replace(/-/g, "")).length && !leadsToName(before);
 }
 
 /** The cell of a table in which a part of the page stands. On old pages one cell holds all. */

@@ -88,9 +88,14 @@ export function factsOf(about, title, { address, closing = [] } = {}) {
   const besideTitle = own.filter((text) => title && text.startsWith(title)).map((text) => text.slice(title.length));
   // "A v. B | High Court of Goa"
   const inTitle = title.split(/ [|•·] /).filter((text) => !wording.parties.test(text));
-  const court = labelled(wording.labels.court) ||
-    [...single, ...[...besideTitle, ...inTitle].flatMap(factsIn)].find(isCourt)?.replace(wording.inThe, "")
-      .replace(/^[\s([,./–—-]+|[\s([\]./–—-]+$/g, "").replace(/^([^(]*)\)$/, "$1") || "";
+  const named = labelled(wording.labels.court) ?? "";
+  // Below "Court" in a menu, anything can stand.
+  const isNamed = (text) => text !== "" && text === named &&
+    own.some((line) => wording.labels.court.test(line) && line.endsWith(named));
+  const courts = [named, ...single, ...[...besideTitle, ...inTitle].flatMap(factsIn)]
+    .filter((text) => isNamed(text) || (isCourt(text) && !wording.labels.court.test(text)));
+  const court = courts[0]?.replace(wording.inThe, "")
+    .replace(/^[\s([,./–—-]+|[\s([\]./–—-]+$/g, "").replace(/^([^(]*)\)$/, "$1") || named;
   // Such as "Notes" among the page's tools
   const isLink = (text) => lines.some(({ block }) =>
     [...block.querySelectorAll("a")].some((link) => inOneScript(tidy(link.textContent)) === text));
@@ -118,14 +123,23 @@ export const isCited = (line) => citationsIn(line.text).length > 0 && Boolean(fa
 
 const DAY_BEHIND = new RegExp(` on (${DATE.source})\\W*$`, "i");
 
-/** "A, Appellant v. B, Respondent" without what they are. */
+/** "A, aged 61 years, Appellant v. B, Respondent" without what they are. */
 function withoutRoles(title) {
-  const parties = title.split(wording.between);
-  const isTold = parties.length === 2 && parties.some((party) => wording.role.test(party));
-  return isTold ? parties.map((party) => party.replace(wording.role, "").trim()).join(" v. ") : title;
+  const parties = title.split(wording.between).map((party) => party.trim());
+  const told = parties.map((party) => party.replace(wording.role, "").replace(wording.person, "").trim());
+  return parties.length === 2 && told.every(Boolean) && told.join() !== parties.join() ? told.join(" v. ") : title;
+}
+
+/** What names the parties behind whole sentences that tell of the case. */
+function namesTold(title) {
+  const ends = [...title.matchAll(/[\p{Ll}\d][.!?]["”]? (?=\p{Lu})/gu)].map(({ 0: end, index }) => index + end.length);
+  return ends.filter((end) => isProse(title.slice(0, end))).map((end) => title.slice(end))
+    .findLast((text) => wording.parties.test(text)) ?? title;
 }
 
 /** A title as far as it names the parties, without what calls it so, the citation or the day that may follow. */
-export const partiesIn = (title) =>
-  withoutRoles(title.split(citationsIn(title)[0] ?? "\n")[0].replace(wording.named, "").replace(DAY_BEHIND, "")
-    .replace(wording.courtBehind, "").replace(/[\s,:;([*†‡–—"”-]+$/, "").replace(/^\(([^()]+)\)$/, "$1")) || title;
+export function partiesIn(title) {
+  const named = namesTold(title.split(citationsIn(title)[0] ?? "\n")[0].replace(wording.named, ""));
+  return withoutRoles(named.replace(DAY_BEHIND, "").replace(wording.courtBehind, "")
+    .replace(/[\s,:;([*†‡–—"”-]+$/, "").replace(/^\(([^()]+)\)$/, "$1")) || title;
+}

@@ -1,68 +1,110 @@
 // What a printed page leaves in the texts of a converted one: its number, its head and foot, and where each line stood.
 
 import { wording } from "./wording.js";
-import { BLOCKS, HEADINGS, isProse, isRaised, lettersIn, tidy } from "./text.js";
+import { HEADINGS, isProse, lettersIn, sentenceWords } from "./text.js";
+import { citationsIn } from "./citations.js";
 import { cellOf } from "./doubt.js";
-import { isSentence } from "./sections.js";
-
-const PAGE_NUMBER = /^\W?(?:(?:view )?(?:page|leaf) )?(\d{3,4})\W?$/i;
-
-/**
- * The elements that have nothing but the number of a page in the middle of a text, each one more than the last. Without
- * brackets each must stand in another paragraph: "sections 354 and 355" are no pages.
- */
-function pageNumbersIn(root) {
-  const numberIn = ({ textContent }) => Number(PAGE_NUMBER.exec(tidy(textContent))?.[1]);
-  const isBracketed = ({ textContent }) => /^\s*\[.*\]\s*$/.test(textContent);
-  const isPage = (element) => isBracketed(element) || !wording.numberLed.test(element.previousSibling.textContent);
-  const found = [...root.querySelectorAll("a, b, em, font, i, small, span, strong")].filter((element) =>
-    numberIn(element) && element.previousSibling && isPage(element) && !element.querySelector("*") && !isRaised(element));
-  const alike = Map.groupBy(found, ({ localName, className }) => `${localName}.${className}`);
-  const goesOn = (element, place, others) => !place || (numberIn(element) === numberIn(others[place - 1]) + 1 &&
-    (isBracketed(element) || element.parentNode !== others[place - 1].parentNode));
-  // One alone can be a year, as in "[1969] 2 SCR 11".
-  const isAlone = (element) => isBracketed(element) && !/(1[89]|20)\d\d/.test(element.textContent);
-  const isRunning = (some) => some.every(goesOn) && (some.length > 1 || isAlone(some[0]));
-  return new Set([...alike.values()].filter(isRunning).flat());
-}
-
-/** Whether an element in a line only tells that a page of the printed volume begins, as no reference to one does. */
-export function pageMarkFilter(root) {
-  const numbers = pageNumbersIn(root);
-  return (element, before) => numbers.has(element) ||
-    (!element.matches(BLOCKS) && wording.pageMark.test(element.textContent) &&
-      !element.closest("a[href]") && !/\b(at|on|from|see|vide)\W*$/i.test(before));
-}
+import { isSentence, QUOTATIONS, rankOf } from "./sections.js";
 
 const [, judgment] = wording.sections.find(([section]) => section === "judgment");
 const REPEATED = [judgment, wording.signature, wording.versus, wording.role];
 
+// "11.4.2016" is a day.
+export const isListed = (text) => /^[^\p{L}\p{N}]*(\d{1,3}|\p{L}|[ivx]+)[.)](?!\d{1,2}\.\d{4})/iu.test(text);
+
+/** Whether a sentence goes on below the mark of a page. */
+export function isCut(last, { text, block }) {
+  const isApart = !last || wording.versus.test(text) || [last, { block }].some(rankOf) ||
+    Boolean(last.block.closest(QUOTATIONS)) !== Boolean(block.closest(QUOTATIONS));
+  // "Orchard v." and "Dr." are no ends, but "of it." is one.
+  const hasEnded = /([:;?!।]|(?<!\b(\p{L}|\p{Lu}\p{L}|vs))\.)[^\p{L}\p{N}]*$/u.test(last?.text);
+  // In a sentence, "R. Thangaraj" is no item.
+  const isName = /^\p{Lu}\. ?\p{Lu}/u.test(text) && isProse(last?.text ?? "");
+  if (isApart || hasEnded || (isListed(text) && !isName)) return false;
+  return /^[\p{Ll}\p{Lo}]/u.test(text) ||
+    (/[\p{L}\p{N},.]$/u.test(last.text) && sentenceWords(last.text).length > 2 && !wording.delivered.test(last.text));
+}
+
+/** The letters beside the lines of a printed report, which begin anew on each page. */
+function lineLetters(lines) {
+  const found = lines.filter(({ text }) => /^[A-H]$/.test(text));
+  const isBelow = ({ text }, place) => !place || text > found[place - 1].text;
+  const pages = found.filter((line, place) => !isBelow(line, place)).length + 1;
+  return found.length > Math.max(3, 2 * pages) ? found : [];
+}
+
 /** How far down a line was put on its page, if each is. */
 const heightOf = ({ start }) => parseFloat(start.parentElement?.closest("[style*=top]")?.style.top);
 
-/** Whether a line stands next to the end of a page on which each was put in its place. */
-const besideBreak = (lines, place) => [-2, -1, 0, 1].some((offset) => {
-  const [above, below] = [lines[place + offset], lines[place + offset + 1]];
-  return Boolean(above && below) && heightOf(below) < heightOf(above);
-});
+const formOf = ({ block }) => `${block.localName}.${block.className}`;
 
-/** What stands at the head or foot of each page of a converted file, in the middle of sentences. */
-export function runningLines(lines) {
-  const canBe = (line) => !/^\p{Ll}/u.test(line.text) && !cellOf(line.block) && !line.block.closest(HEADINGS) &&
-    !REPEATED.some((pattern) => pattern.test(line.text));
-  const goesOn = (place) => lines.slice(place + 1, place + 4).some(({ text }) => /^\p{Ll}/u.test(text));
-  const cutting = new Set(lines.filter((_, place) => goesOn(place)));
-  // The court can say a sentence again, and not within another.
-  const isWithin = (line) => !isSentence(line.text) || /[\p{L}\p{N},]$/u.test(lines[lines.indexOf(line) - 1]?.text);
-  const isRunning = (some) => some.length > 2 && lettersIn(some[0].text).length > 8 && some.every(canBe) &&
-    some.some((line) => cutting.has(line) && isWithin(line));
-  const running = [...Map.groupBy(lines, ({ text }) => lettersIn(text)).values()].filter(isRunning).flat();
-  const isPageHead = ({ text }) => !isProse(text) && (wording.caseNumber.test(text) || wording.pageMark.test(text));
-  return new Set([...running, ...lines.filter((line, place) => isPageHead(line) && besideBreak(lines, place))]);
+/** The lines in groups that stand apart: in another form, on another page, or with an empty line between. */
+function groupsOf(lines) {
+  const isApart = (line, above) =>
+    line.breaks > 1 || heightOf(line) < heightOf(above) || formOf(line) !== formOf(above);
+  const groups = [];
+  for (const [place, line] of lines.entries()) {
+    if (!place || isApart(line, lines[place - 1])) groups.push([]);
+    groups.at(-1).push(line);
+  }
+  return groups;
 }
 
-// "11.4.2016" is a day.
-export const isListed = (text) => /^[^\p{L}\p{N}]*(\d{1,3}|\p{L}|[ivx]+)[.)](?!\d{1,2}\.\d{4})/iu.test(text);
+const ITEM = /^(\(?(\d{1,2}|\p{Ll}|[ivx]+)\)|\d{1,2}\.|[•–-]) ?[\p{L}"“]/u;
+// "418 THE INDIAN LAW REPORTS [VOL. LIII."
+const HEAD = /^\d{2,4} .*\p{Lu}{4}|\p{Lu}{4}.* \d{2,4}$/u;
+
+// So many lines can stand between the last line of a page and the first of the next.
+const MOST_BETWEEN = 16;
+
+/** Whether a judgement comes from pages: typed or placed line by line, with their numbers, or with their head. */
+function isPrinted(lines) {
+  const count = Map.groupBy(lines, ({ text }) => text);
+  const cuts = (line, place) => !isProse(line.text) && lettersIn(line.text).length > 8 &&
+    count.get(line.text).length > 2 && /^\p{Ll}/u.test(lines[place + 1]?.text ?? "");
+  const countsPages = ({ text }) => wording.volume.test(text) || wording.pageMark.test(text) ||
+    (!isProse(text) && /^[-–—] ?\d+ ?[-–—] |\(\d+ of \d+\)|\b(page|image|leaf|folio) ?\d/i.test(text));
+  return lines.some(countsPages) || lines.some(cuts) ||
+    lines.filter((line) => line.block.matches("pre") || heightOf(line) > 0).length > lines.length / 2;
+}
+
+/** What each page of a converted file has at its head and foot, as the sentences show that go on below it. */
+export function linesOfPages(lines) {
+  if (!isPrinted(lines)) return new Set();
+  // Pages differ by their numbers, and cases do, too.
+  const nameOf = ({ text }) => (lettersIn(text).length > 3 && !wording.caseNumber.test(text) ? lettersIn(text) : text);
+  const alike = Map.groupBy(lines, nameOf);
+  const countOf = (line) => alike.get(nameOf(line)).length;
+  const goesOn = ({ text }) => /^\p{Ll}+[ ,;.]/u.test(text) && (sentenceWords(text).length > 1 || /[.;]$/.test(text));
+  // The court can list things within a sentence.
+  const says = ({ text }) => isProse(text) || (isSentence(text) && sentenceWords(text).length > 0);
+  const canBe = (line) => wording.pageMark.test(line.text) || ((countOf(line) > 2 || !says(line)) &&
+    !goesOn(line) && !ITEM.test(line.text) && !cellOf(line.block) && !line.block.closest(HEADINGS));
+  const apart = new Set(groupsOf(lines).filter((group) => group.every(canBe)).flat());
+  const isPages = (line) =>
+    wording.pageMark.test(line.text) || /^\d{1,4}( ?\/ ?\d{1,4})?$/.test(line.text) || countOf(line) > 1;
+  const isHead = (line) => isPages(line) || wording.caseNumber.test(line.text) ||
+    (HEAD.test(line.text) && !sentenceWords(line.text).length);
+  const found = new Set([...lineLetters(lines),
+    ...lines.filter(({ text }) => wording.volume.test(text) && !citationsIn(text).length)]);
+  for (const [place, line] of lines.entries()) {
+    if (found.has(line) || !isProse(line.text)) continue;
+    const below = lines.slice(place + 1, place + MOST_BETWEEN).filter((each) => !found.has(each));
+    const isPlaced = (each) => heightOf(each) > 0 && formOf(each) === formOf(line);
+    const next = below.find((each) => !canBe(each) ||
+      !(isPages(each) || (apart.has(each) && (!isPlaced(each) || isHead(each)))));
+    const between = below.slice(0, Math.max(0, below.indexOf(next)));
+    // A number alone can be that of the next paragraph.
+    const isTyped = next && (next.block.matches("pre") || heightOf(next) > 0) && formOf(next) === formOf(line);
+    const isLikely = /^[\p{Ll}\p{Lo}]/u.test(next?.text ?? "") ||
+      (isTyped && between.some(({ text }) => /\p{L}/u.test(text)));
+    if (isLikely && between.some(isHead) && isCut(line, next)) for (const each of between) found.add(each);
+  }
+  // They also stand between paragraphs.
+  const heads = new Set([...found].map(nameOf).filter((name) => lettersIn(name).length > 8));
+  const isAnother = (line) => heads.has(nameOf(line)) && canBe(line) && !REPEATED.some((name) => name.test(line.text));
+  return new Set([...found, ...lines.filter(isAnother)]);
+}
 
 const middleOf = (numbers) => numbers.toSorted((one, other) => one - other)[Math.floor(numbers.length / 2)];
 

@@ -5,7 +5,7 @@ import { textsWithFacts } from "./clues.js";
 import { CHANGES, SIGNS } from "./signs.js";
 import { weightsOf } from "./weights.js";
 
-const BIAS = 0.1;
+const BIAS = 0.9;
 // From here on a text is surely not the court's.
 const SURE = 1;
 // Below a court's last words, where others add theirs, it takes this much to be sure of the court.

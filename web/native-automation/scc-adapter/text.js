@@ -58,9 +58,10 @@ function goesOn({ text, block }, element) {
 
 /** The sign of a footnote, which would else join the number before it. */
 export function isRaised(element) {
+  const before = element.previousSibling?.textContent ?? "";
   const isSign = element.matches("a[href^='#']") && /^\[?\d{1,3}\]?$/.test(element.textContent);
   return element.matches("sup") || element.style?.verticalAlign === "super" ||
-    (isSign && /[\p{L}\d]$/u.test(element.previousSibling?.data ?? ""));
+    (isSign && /[^\s([/–—-]$/.test(before) && !wording.countedBefore.test(before));
 }
 
 /** Printed reports have letters beside their lines, which stand in the middle of the text. */
@@ -151,7 +152,8 @@ export const isBlock = (node) => isElement(node) && (node.matches(BLOCKS) || Boo
 export function nodesBeside(element, side) {
   const nodes = [];
   for (let node = element; ;) {
-    while (!node[side]) if (isBlock(node = node.parentNode)) return nodes;
+    // A page of frames has no body.
+    while (!node[side]) if (!(node = node.parentNode) || isBlock(node)) return nodes;
     node = node[side];
     if (isBlock(node)) return nodes;
     nodes.push(node);

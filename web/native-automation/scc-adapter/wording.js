@@ -338,9 +338,10 @@ export const wording = {
     /^(\d+[.)] )?(in )?re\b[:,]? \S|\S, in re\b|^in the (goods|estate) of \S/,
     /^((\w+ ){0,2}court on its own motion\W*(\w+\W*){0,2}|suo mot[uo]\W*)$/),
   // What a page calls the parties, or a book puts before them
-  named: /^((case|parties|title)( (name|title|details))?\W*:\W*|full text( of)?\W+|the (order|judge?ment) in |\d+\.\d+ )/i,
+  named: new RegExp("^((case|parties|title)( (name|title|details))?\\W*:\\W*|\\w{2,9}: |full text( of)?\\W+|" +
+    "((here|below) is |read )?the (order|judge?ment) in |\\d+\\.\\d+ )", "i"),
   // What leads from an article to the judgement that it prints
-  announces: /\b(text|order|judge?ment|ruling)\b.*\b(in|of)\b/i,
+  announces: /\b(text|order|judge?ment|ruling)\b.*\b(in|of)\b|^the case( is|,) /i,
   // What old tables have for "as above"
   ditto: /^\W*(-?do-?|ditto|same|as above|["”″])\W*$/i,
   bench: /^(before|bench|coram|present|(the )?hon\W?ble|justice)\b/i,
@@ -368,6 +369,9 @@ export const wording = {
     "\\b((overrul|revers|affirm|approv|disapprov|follow|distinguish|explain|consider|doubt|dissent)[a-z]*|" +
     "appl(ied|ying)|rel(ied|ying)|referred|quot(ed|ing)|cit(ed|ing)(?! as)|(up)?held|set aside|see|cf|contra)\\b" +
     "(?=[^·•;]*\\||( also| up)* ?(by|in|on|to|with|from)\\b|\\W*$)|\\b(from|against|arising|impugned)\\b", "i"),
+  // What an article calls any court, and what only sounds like one
+  anyCourt: /^(the )?(high|apex|trial|lower|district|civil|advocate) (court|commission)$/i,
+  noCourt: /\b(texts?|judge?ments?|orders?|cases?|reports?|courts)\b|^(about|of|our|this|notice)\b/i,
   // What can stand before the name of a court
   inThe: /^\W*((in|before|by)|(judge?ments?|orders?|decisions?)( ?\/ ?(judge?ments?|orders?))? of) the /i,
   leadsOn: /(\b(by|in|on|to|with|from|also)( the)?|:)\W*$/i,
@@ -375,7 +379,7 @@ export const wording = {
     /\bcourt\b(?! (name|no|date|fees?|made|passed|delivered|on)\b)/,
     /\b(tribunal|commission|board|authority|privy council|house of lords)\b/,
     // "ITAT, Rajkot Bench"
-    /\b(itat|ce[gs]t?at|ncla?t)\b.*\bbench\b/),
+    /\b(itat|ce[gs]t?at|ncla?t)\b.*\bbench\b|^(itat|ce[gs]t?at|ncla?t),? [a-z]+$/),
   // In "A v. B (Gujarat High Court)"
   courtBehind: /\s*\([^()]*\b(court|tribunal)\b[^()]*\)\W*$/i,
   caseNumber: any(
@@ -397,6 +401,8 @@ export const wording = {
     kind: /^((kind|type)( of document)?|document (type|kind)|category)\b/i,
     caseNumber: /^(case|appeal|petition)\s*(no|number)s?\b\.?/i,
   },
+  // What tells a person from others of the name
+  person: /[\s,(]+aged?( about)? \d.*$/i,
   // Below the names of lawyers
   appears: new RegExp("\\bfor (the )?(\\w+ )?" +
     "(appellant|petitioner|respondent|plaintiff|defendant|applicant|state|intervener)s?\\W*$", "i"),
@@ -498,6 +504,16 @@ export const wording = {
     "(editor\\W*s|editorial) (note|comment)\\b|ai summary\\b|" +
     "(summary|tip|result of the case):|in (simple|plain) (words|terms|language|english):|" +
     "(cited|similar|related) (passage|paragraph)s?\\b)", "i"),
+  // Who made a picture or a note, and where a copy comes from
+  credits: any(
+    /(^|[.!?] )(photo|photograph|drawing|illustration|picture|image|cartoon)( credit)?( by|:) [^.]{2,40}$/,
+    /^\W*(additional reporting by|with inputs from) |\badditional reporting by \S+ [^\s.]+\W*$/,
+    /^\W*((https?:\/\/|www\.)\S+\W*$|downloaded (on|from|by)\b)/,
+    /^\W*\[.*[-–—] ?(ed|[a-z]\.[a-z])\W*$/,
+    /^\W*from the (final |impugned )?(judge?ment|order|decree)\b.{0,30} dated\b[^.]*\b(court|tribunal)\b[^.]* in \S+ .*\d$/),
+  // What a site puts beside a paragraph or a case's name in it
+  badge: new RegExp("^\\W*(cited|followed|applied|distinguished|considered|overruled)" +
+    " (in|by) \\d+( (cases?|judge?ments?|times?))?\\W*$", "i"),
   // What only those say who want something of the reader. Courts have a view, too, and speak of shares and sites.
   offers: any(
     words("subscri(be|bers?|ption)s?", "sign (up|in)", "log ?in", "click(ed)?", "downloads?", "newsletter", "website",
@@ -554,12 +570,23 @@ export const wording = {
   // What stands before a number that is no page's, as in "sections 354 and 355"
   numberLed: new RegExp("(\\b(sections?|secs?|ss?|articles?|arts?|rules?|orders?|clauses?|cls?|nos?|paras?|pages?|pp?|rs|" +
     "and|or|to|at|on|from|see|vide|of|in)|[\\d,/(-])\\W*$", "i"),
+  // How a letter begins and ends
+  salutation: /^(dear |respected )?(sirs?|madam|sir\W*madam)\W*$/i,
+  farewell: /^(yours|sd)\b/i,
+  // As in "s.302"
+  countedBefore: /\b(s|ss|secs?|sections?|arts?|articles?|r|rules?|o|orders?|cls?|clauses?|nos?|paras?|pp?)\W*$/i,
+  // Before what a sentence speaks of, and so is no mark
+  leadsToPage: /\b(at|on|from|see|vide|paras?|paragraphs?)\W*$/i,
   // Where a page of the printed volume begins, or that of a certified copy, as in "RFA 12/2016 Page 1 of 3" or "- 2 -"
   pageMark: any(
-    /^\W*page( no\.?)?:? ?\d{1,5}\W*$/,
+    /^\W*(page|image|leaf|folio)( no\.?)?:? ?\d{1,5}( of \d+)?\W*$/,
     /^(.{2,40}\d( of |\/)\d{4}\W*)?page \d+ of \d+\W*$|^[-–—] ?\d{1,4} ?[-–—]$/),
   // The same in the middle of a line, unless it belongs to a reference
   pageInText: /(?<!\b(at|on|from|see|vide) )\[(page( no\.?)? ?|p\. ?|\*)\d{1,5}\]/gi,
+  // "612 THE INDIAN LAW REPORTS [VOL. LIII.", "VOL. LIII.] CALCUTTA SERIES 613"
+  volume: new RegExp("^\\d{2,4}\\W [^a-z]* \\d{2,4}$|^VOL\\b[^a-z]* \\d{2,4}$|" +
+    "^\\d{2,4} [^a-z]*\\b(REPORTS?|JOURNAL|SERIES|APPEALS|CASES)\\b[^a-z]*[[(][^a-z]*$|" +
+    "\\bv\\..*\\([^()]*\\bJJ?\\.\\)\\s*\\d{2,4}$"),
   notice: any(
     /^(©|copyright (©|\(c\)|\d{4}|scc\b)|subscribe to|please (login|log in|sign in))/,
     /^this (judge?ment|document|copy) is for the (\w+ )?use of\b/),

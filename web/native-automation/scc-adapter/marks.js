@@ -1,0 +1,67 @@
+// Marks of the printed volume in the lines of a judgement: where its pages begin, and the number of each fifth line.
+
+import { wording } from "./wording.js";
+import { besideIn, BLOCKS, isRaised, tidy } from "./text.js";
+
+// "*345", "[79]", "|63|", "Page 345", "[p. 312] view scan"
+const MARK = /^\W?(?:(?:view )?(?:page|leaf|p\.) ?)?(\d{1,4})\W?(?: view scan)?$/i;
+const numberIn = ({ textContent }) => Number(MARK.exec(tidy(textContent))?.[1]);
+
+/** Whether only a page can be written so, unlike "section 354". */
+const isMarked = ({ textContent }) => /^\s*(\[.*\]|\|.*\||\*\d+)/.test(textContent);
+
+const textBefore = (element) => besideIn(element, "previousSibling").trim();
+
+/** Whether a sentence speaks of what is marked, as in "at [45]" and "the entry in Folio No. 12". */
+const leadsTo = (element) => wording.leadsToPage.test(textBefore(element));
+
+function canBePage(element) {
+  if (isMarked(element)) return numberIn(element) > 9 && !leadsTo(element);
+  // A site has a class for them. What is merely bold can be a flat or a section.
+  return numberIn(element) > 99 && element.className !== "" && !wording.numberLed.test(textBefore(element));
+}
+
+/** Whether these numbers count the pages, each in another paragraph unless brackets tell them from others. */
+function countPages(elements) {
+  const goesOn = (element, place) => !place || (numberIn(element) === numberIn(elements[place - 1]) + 1 &&
+    (isMarked(element) || element.parentNode !== elements[place - 1].parentNode));
+  // One alone can be a year, as in "[1969] 2 SCR 11".
+  const isAlone = ({ textContent }) => /^\s*\[.*\]/.test(textContent) && !/(1[89]|20)\d\d/.test(textContent);
+  // Those of paragraphs stand at their beginning.
+  const isWithin = (element) => numberIn(element) > 99 || textBefore(element) !== "";
+  return elements.every(canBePage) && elements.every(goesOn) && elements.some(isWithin) &&
+    (elements.length > 1 || isAlone(elements[0]));
+}
+
+/** Whether these numbers count each fifth line. */
+const countLines = (elements) => elements.length > 2 && elements.every((element, place) =>
+  numberIn(element) === 5 * (place + 1) && element.className && element.parentNode !== elements[place - 1]?.parentNode);
+
+/** The elements that have nothing but the number of a page or line in the middle of a text. */
+function numbersIn(root) {
+  const isAlone = ({ previousSibling, nextSibling }) => !previousSibling && !nextSibling;
+  const found = [...root.querySelectorAll("a, b, em, font, i, small, span, strong")]
+    .filter((element) => numberIn(element) && !isRaised(element) && !isAlone(element));
+  const alike = Map.groupBy(found, ({ localName, className }) => `${localName}.${className}`);
+  return new Set([...alike.values()].filter((some) => countLines(some) || countPages(some)).flat());
+}
+
+/** Whether a text is the letters beside the lines of a printed page, which stand below each other. */
+const isLetters = (element) =>
+  Boolean(element.querySelector("br")) && /^A?B?C?D?E?F?G?H?$/.test(element.textContent.replace(/\s/g, ""));
+
+/** Whether an element in a line only tells that a page of the printed volume begins, as no reference to one does. */
+export function pageMarkFilter(root) {
+  const numbers = numbersIn(root);
+  // A line of its own is left to whoever knows those around it.
+  const isWithin = (element) =>
+    ["previousSibling", "nextSibling"].some((side) => besideIn(element, side).trim() !== "");
+  const isMark = (element) => isWithin(element) &&
+    [wording.pageMark, wording.volume].some((mark) => mark.test(tidy(element.textContent)));
+  // "The entry in Folio No. 12" is none, unless the site has a class or brackets for it.
+  const leads = (element, before) => wording.leadsToPage.test(before) ||
+    (!element.className && !/^\s*\W/.test(element.textContent) && /\b(of|in|by|the|and)\W*$/i.test(before));
+  return (element, before) => numbers.has(element) || (!element.matches(BLOCKS) &&
+    (isLetters(element) ||
+      (isMark(element) && !element.closest("a[href]") && !leads(element, before))));
+}
