@@ -9,7 +9,7 @@ const NAME = `\\p{Lu}[^\\s,;]*(?: (?:${SMALL} )*["“]?\\p{Lu}[^\\s,;]*)*`;
 const FIRST = new RegExp(`${NAME}$`, "u");
 const SECOND = new RegExp(`^${NAME}`, "u");
 const KIND = "(?:Court|Tribunal|Commission|COURT|TRIBUNAL)(?!\\p{L})";
-export const COURT = new RegExp(`(?:\\p{Lu}\\p{L}+ )+${KIND}(?: (?:${SMALL}|OF) ${NAME})?`, "gu");
+export const COURT = new RegExp(`(?<!\\p{L})(?:\\p{Lu}\\p{L}+ )+${KIND}(?: (?:${SMALL}|OF) ${NAME})?`, "gu");
 
 /** The parties that a sentence names, if it does. */
 function partiesTold(text) {

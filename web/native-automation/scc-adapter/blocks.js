@@ -128,7 +128,7 @@ function shortLineFilter(lines) {
 }
 
 /** Whether "[page 12]" in the texts counts the pages of the printed volume, rather than those of a file. */
-function countsPages(lines) {
+function hasPageMarks(lines) {
   const pages = lines.flatMap(({ text }) => text.match(wording.pageInText) ?? [])
     .filter((mark) => !mark.includes("*")).map((mark) => Number(/\d+/.exec(mark)[0]));
   return pages.every((page, place) => !place || page === pages[place - 1] + 1);
@@ -140,7 +140,7 @@ export function blocksOf(root) {
   const lines = linesOf(root, textFilter(root, panels), root.childNodes, pageMarkFilter(root));
   const parted = blockOfLines(lines);
   const ofPages = linesOfPages(lines);
-  const hasPages = countsPages(lines);
+  const hasPages = hasPageMarks(lines);
   const isShort = shortLineFilter(lines);
   const isNear = nearnessFilter(lines);
   const told = lines.filter(({ text }) => isProse(text));

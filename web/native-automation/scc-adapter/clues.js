@@ -139,7 +139,7 @@ function isTold(each, above) {
   const belongs = (text) => text.namesCase || text.isItem || text.isQuoted;
   const isAlike = each.form === above.form && !each.isUsual;
   if (above.isTold && (above.isLetter || wording.salutation.test(above.text))) {
-    each.isLetter = !wording.farewell.test(above.text);
+    each.isLetter = !wording.farewell.test(above.text) && !each.isNumbered && each.form === above.form;
     if (each.isLetter) return true;
   }
   return /[:—–-][^\p{L}\p{M}\p{N}]*$/u.test(above.text) ||

@@ -14,7 +14,7 @@ const DAYS = {
   isFarAbove: [-2.9, ({ line }) => line?.isFarAbove],
   isBesideFact: [1.5, ({ text }) => citationsIn(text).length > 0 || factsIn(text).some(isCourt)],
   // No judgement is younger than the day with which it ends.
-  isAfterEnd: [-4, ({ date, ends }) => ends.some((end) => dayOf(date) > end)],
+  isAfterEnd: [-4, ({ date, ends }) => ends.length > 0 && dayOf(date) > Math.max(...ends)],
   isClosing: [-4, ({ line }) => line?.isClosing],
 };
 

@@ -13,12 +13,12 @@ import { rankOf } from "./sections.js";
 
 /**
  * A page can tell of the case beside or below the text. Only a name says there that a citation is its own, or the
- * parties or the court before it.
+ * parties before it.
  */
 const citationsBeside = (blocks, title) => blocks.flatMap(({ lines }) => lines).flatMap(({ text }, place, lines) =>
   citationsIn(text).filter((citation) => {
     const before = text.slice(0, text.indexOf(citation)).trim() || (lines[place - 1]?.text ?? "");
-    return wording.labels.citation.test(text) || wording.reportedAs.test(before) || isCourt(before) ||
+    return wording.labels.citation.test(text) || wording.reportedAs.test(before) ||
       (wording.parties.test(before) && sameParties(partiesIn(before), title));
   }));
 
@@ -59,9 +59,12 @@ function titleIn(top) {
     return !top.slice(Math.max(0, place - 1), place + 2).some((each) => isCited(each) || isCourt(each.text));
   };
   const order = (line) => {
+    const above = top[top.indexOf(line) - 1]?.text ?? "";
     if (rankOf(line) || line.isCauseTitle) return rankOf(line) ?? 8;
     // "Parties"
-    if (wording.named.test(`${top[top.indexOf(line) - 1]?.text}:`)) return 8;
+    if (wording.named.test(`${above}:`)) return 8;
+    // "Cited by 6 documents"
+    if (above && !ownPart(above)) return 12;
     // A judge's name such as "K. V. Rao" can look like one, too.
     return isReference(line) ? 11 : isAlone(line) ? 10 : 9;
   };

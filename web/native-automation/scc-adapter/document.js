@@ -169,8 +169,8 @@ function partsOf(blocks, isFootnote, filter) {
   // An excerpt can stand above what tells of the case: its citation, with a name or a court beside it.
   const isHead = (place) => isCited(blocks[place]) && !blocks[place].block.closest(QUOTATIONS) &&
     blocks.slice(Math.max(0, place - 2), place + 3).some((each) => !isCited(each) && tellsCase(each));
-  const heads = blocks.flatMap((_, place) => (isHead(place) ? place : []));
-  const isAbove = (index) => !hasCitation && heads.some((place) => place > index && place < index + 16);
+  const isAbove = (index) => !hasCitation &&
+    blocks.slice(index + 1, index + 16).some((_, place) => isHead(index + 1 + place));
   const between = new Set(blocks.filter(isBetween));
   // A first paragraph can be short, and without a number.
   const isFirst = ({ text }) => isSentence(text) && paragraphs.at(-1)?.text !== text;

@@ -26,11 +26,12 @@ function countPages(elements) {
   const goesOn = (element, place) => !place || (numberIn(element) === numberIn(elements[place - 1]) + 1 &&
     (isMarked(element) || element.parentNode !== elements[place - 1].parentNode));
   // One alone can be a year, as in "[1969] 2 SCR 11".
-  const isAlone = ({ textContent }) => /^\s*\[.*\]/.test(textContent) && !/(1[89]|20)\d\d/.test(textContent);
+  const canBeOnly = (element) =>
+    numberIn(element) > 99 && /^\s*\[.*\]/.test(element.textContent) && !/(1[89]|20)\d\d/.test(element.textContent);
   // Those of paragraphs stand at their beginning.
-  const isWithin = (element) => numberIn(element) > 99 || textBefore(element) !== "";
-  return elements.every(canBePage) && elements.every(goesOn) && elements.some(isWithin) &&
-    (elements.length > 1 || isAlone(elements[0]));
+  const isNoParagraphs = (element) => numberIn(element) > 99 || textBefore(element) !== "";
+  return elements.every(canBePage) && elements.every(goesOn) && elements.some(isNoParagraphs) &&
+    (elements.length > 1 || canBeOnly(elements[0]));
 }
 
 /** Whether these numbers count each fifth line. */
@@ -48,20 +49,20 @@ function numbersIn(root) {
 
 /** Whether a text is the letters beside the lines of a printed page, which stand below each other. */
 const isLetters = (element) =>
-  Boolean(element.querySelector("br")) && /^A?B?C?D?E?F?G?H?$/.test(element.textContent.replace(/\s/g, ""));
+  Boolean(element.querySelector("br")) && /^(?=.{3})A?B?C?D?E?F?G?H?$/.test(element.textContent.replace(/\s/g, ""));
+
+/** Whether something else stands in the line of an element. One of its own is left to whoever knows those around it. */
+const isWithinLine = (element) =>
+  ["previousSibling", "nextSibling"].some((side) => besideIn(element, side).trim() !== "");
 
 /** Whether an element in a line only tells that a page of the printed volume begins, as no reference to one does. */
 export function pageMarkFilter(root) {
   const numbers = numbersIn(root);
-  // A line of its own is left to whoever knows those around it.
-  const isWithin = (element) =>
-    ["previousSibling", "nextSibling"].some((side) => besideIn(element, side).trim() !== "");
-  const isMark = (element) => isWithin(element) &&
-    [wording.pageMark, wording.volume].some((mark) => mark.test(tidy(element.textContent)));
-  // "The entry in Folio No. 12" is none, unless the site has a class or brackets for it.
+  const isMark = (text) => wording.volume.test(text) || (/\bpage\b|^\W/i.test(text) && wording.pageMark.test(text));
+  // "The receipt on the back of page 4" speaks of one, unless it has brackets.
   const leads = (element, before) => wording.leadsToPage.test(before) ||
-    (!element.className && !/^\s*\W/.test(element.textContent) && /\b(of|in|by|the|and)\W*$/i.test(before));
-  return (element, before) => numbers.has(element) || (!element.matches(BLOCKS) &&
-    (isLetters(element) ||
-      (isMark(element) && !element.closest("a[href]") && !leads(element, before))));
+    (!/^\s*\W/.test(element.textContent) && !element.className && /\b(of|in|by|the|and)\W*$/i.test(before));
+  return (element, before) => numbers.has(element) || (!element.matches(BLOCKS) && (isLetters(element) ||
+    (isMark(tidy(element.textContent)) && !element.closest("a[href]") && !leads(element, before) &&
+      isWithinLine(element))));
 }

@@ -68,42 +68,57 @@ function isPrinted(lines) {
     lines.filter((line) => line.block.matches("pre") || heightOf(line) > 0).length > lines.length / 2;
 }
 
-/** What each page of a converted file has at its head and foot, as the sentences show that go on below it. */
-export function linesOfPages(lines) {
-  if (!isPrinted(lines)) return new Set();
+/** Tells of lines whether they can stand at the head or foot of a page, and whether they surely do. */
+function headFilters(lines) {
   // Pages differ by their numbers, and cases do, too.
   const nameOf = ({ text }) => (lettersIn(text).length > 3 && !wording.caseNumber.test(text) ? lettersIn(text) : text);
   const alike = Map.groupBy(lines, nameOf);
   const countOf = (line) => alike.get(nameOf(line)).length;
   const goesOn = ({ text }) => /^\p{Ll}+[ ,;.]/u.test(text) && (sentenceWords(text).length > 1 || /[.;]$/.test(text));
-  // The court can list things within a sentence.
   const says = ({ text }) => isProse(text) || (isSentence(text) && sentenceWords(text).length > 0);
+  // The court can list things within a sentence.
   const canBe = (line) => wording.pageMark.test(line.text) || ((countOf(line) > 2 || !says(line)) &&
     !goesOn(line) && !ITEM.test(line.text) && !cellOf(line.block) && !line.block.closest(HEADINGS));
-  const apart = new Set(groupsOf(lines).filter((group) => group.every(canBe)).flat());
-  const isPages = (line) =>
+  const isRepeated = (line) =>
     wording.pageMark.test(line.text) || /^\d{1,4}( ?\/ ?\d{1,4})?$/.test(line.text) || countOf(line) > 1;
-  const isHead = (line) => isPages(line) || wording.caseNumber.test(line.text) ||
+  const isHead = (line) => isRepeated(line) || wording.caseNumber.test(line.text) ||
     (HEAD.test(line.text) && !sentenceWords(line.text).length);
-  const found = new Set([...lineLetters(lines),
-    ...lines.filter(({ text }) => wording.volume.test(text) && !citationsIn(text).length)]);
+  return { nameOf, canBe, isRepeated, isHead };
+}
+
+/** What stands between the halves of the sentences that end one page and begin the next. */
+function betweenPages(lines, { canBe, isRepeated, isHead }) {
+  const apart = new Set(groupsOf(lines).filter((group) => group.every(canBe)).flat());
+  const found = [];
   for (const [place, line] of lines.entries()) {
-    if (found.has(line) || !isProse(line.text)) continue;
-    const below = lines.slice(place + 1, place + MOST_BETWEEN).filter((each) => !found.has(each));
-    const isPlaced = (each) => heightOf(each) > 0 && formOf(each) === formOf(line);
+    if (!isProse(line.text)) continue;
+    const isLikeIt = (each) => heightOf(each) > 0 && formOf(each) === formOf(line);
+    const below = lines.slice(place + 1, place + MOST_BETWEEN);
     const next = below.find((each) => !canBe(each) ||
-      !(isPages(each) || (apart.has(each) && (!isPlaced(each) || isHead(each)))));
+      !(isRepeated(each) || (apart.has(each) && (!isLikeIt(each) || isHead(each)))));
     const between = below.slice(0, Math.max(0, below.indexOf(next)));
+    if (!between.some(isHead) || !isCut(line, next)) continue;
     // A number alone can be that of the next paragraph.
-    const isTyped = next && (next.block.matches("pre") || heightOf(next) > 0) && formOf(next) === formOf(line);
-    const isLikely = /^[\p{Ll}\p{Lo}]/u.test(next?.text ?? "") ||
-      (isTyped && between.some(({ text }) => /\p{L}/u.test(text)));
-    if (isLikely && between.some(isHead) && isCut(line, next)) for (const each of between) found.add(each);
+    const isTyped = (next.block.matches("pre") || heightOf(next) > 0) && formOf(next) === formOf(line);
+    const goesOn = /^[\p{Ll}\p{Lo}]/u.test(next.text) || (isTyped && between.some(({ text }) => /\p{L}/u.test(text)));
+    if (goesOn) found.push(...between);
   }
+  return found;
+}
+
+/** What each page of a printed or converted judgement has at its head, its foot and its margin. */
+export function linesOfPages(lines) {
+  if (!isPrinted(lines)) return new Set();
+  const isVolume = ({ text }) => wording.volume.test(text) && !citationsIn(text).length;
+  const sure = new Set([...lineLetters(lines), ...lines.filter(isVolume)]);
+  const others = lines.filter((line) => !sure.has(line));
+  const filters = headFilters(others);
+  const found = new Set([...sure, ...betweenPages(others, filters)]);
   // They also stand between paragraphs.
-  const heads = new Set([...found].map(nameOf).filter((name) => lettersIn(name).length > 8));
-  const isAnother = (line) => heads.has(nameOf(line)) && canBe(line) && !REPEATED.some((name) => name.test(line.text));
-  return new Set([...found, ...lines.filter(isAnother)]);
+  const heads = new Set([...found].map(filters.nameOf).filter((name) => lettersIn(name).length > 8));
+  const isAnother = (line) => heads.has(filters.nameOf(line)) && filters.canBe(line) &&
+    !REPEATED.some((name) => name.test(line.text));
+  return new Set([...found, ...others.filter(isAnother)]);
 }
 
 const middleOf = (numbers) => numbers.toSorted((one, other) => one - other)[Math.floor(numbers.length / 2)];

@@ -60,12 +60,10 @@ export const SIGNS = {
   isUsual: [-0.3, (each) => each.isUsual],
   isRare: [-0.6, (each) => each.isRare],
   hasCourtlyForm: [0.3, (each) => courtly(each) > 0.5],
-  hasUncourtlyForm: [0, (each) => courtly(each) >= 0 && courtly(each) <= 0.2],
   hasSitelyForm: [-2.8, (each) => !each.isUsual && !each.isTold && each.formGroup.share("isSitely", each) > 0.4],
   goesOn: [0.3, (each) => each.goesOn],
   isCounted: [0.3, (each) => each.isCounted],
   hasHeadingBeside: [-0.7, (each) => each.part !== each.block && Boolean(each.part?.querySelector(HEADINGS))],
-  hasSignatureBeside: [0, hasBeside("isSigned")],
   hasSiteBeside: [-1.1, hasBeside("isSitely")],
 };
 

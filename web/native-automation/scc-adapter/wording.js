@@ -345,7 +345,8 @@ export const wording = {
   // What old tables have for "as above"
   ditto: /^\W*(-?do-?|ditto|same|as above|["”″])\W*$/i,
   bench: /^(before|bench|coram|present|(the )?hon\W?ble|justice)\b/i,
-  versus: /^[^\p{L}\p{N}]*v(\/?s|ersus)?[^\p{L}\p{N}]*$/iu,
+  // Not the fifth item of a list
+  versus: /^(?!\W*v\))[^\p{L}\p{N}]*v(\/?s|ersus)?[^\p{L}\p{N}]*$/iu,
   // What is no party above "versus"
   caption: any(
     /\b(court|tribunal|commission|jurisdiction)\b/,
@@ -506,14 +507,14 @@ export const wording = {
     "(cited|similar|related) (passage|paragraph)s?\\b)", "i"),
   // Who made a picture or a note, and where a copy comes from
   credits: any(
-    /(^|[.!?] )(photo|photograph|drawing|illustration|picture|image|cartoon)( credit)?( by|:) [^.]{2,40}$/,
+    /(^|[.!?] )(photo|photograph|drawing|illustration|picture|image|cartoon)( credit)?( by|:) (?!ex)[^.]{2,40}$/,
     /^\W*(additional reporting by|with inputs from) |\badditional reporting by \S+ [^\s.]+\W*$/,
-    /^\W*((https?:\/\/|www\.)\S+\W*$|downloaded (on|from|by)\b)/,
+    /^\W*downloaded (on|from)\b.{0,40}(\d{4}\b|\bcopy\b)/,
     /^\W*\[.*[-–—] ?(ed|[a-z]\.[a-z])\W*$/,
     /^\W*from the (final |impugned )?(judge?ment|order|decree)\b.{0,30} dated\b[^.]*\b(court|tribunal)\b[^.]* in \S+ .*\d$/),
   // What a site puts beside a paragraph or a case's name in it
-  badge: new RegExp("^\\W*(cited|followed|applied|distinguished|considered|overruled)" +
-    " (in|by) \\d+( (cases?|judge?ments?|times?))?\\W*$", "i"),
+  badge: new RegExp("^\\W*(cited in \\d{1,3}|(cited|followed|applied|distinguished|considered|overruled) (in|by) " +
+    "\\d{1,3} (cases?|judge?ments?|times?))\\W*$", "i"),
   // What only those say who want something of the reader. Courts have a view, too, and speak of shares and sites.
   offers: any(
     words("subscri(be|bers?|ption)s?", "sign (up|in)", "log ?in", "click(ed)?", "downloads?", "newsletter", "website",
@@ -574,7 +575,7 @@ export const wording = {
   salutation: /^(dear |respected )?(sirs?|madam|sir\W*madam)\W*$/i,
   farewell: /^(yours|sd)\b/i,
   // As in "s.302"
-  countedBefore: /\b(s|ss|secs?|sections?|arts?|articles?|r|rules?|o|orders?|cls?|clauses?|nos?|paras?|pp?)\W*$/i,
+  countedBefore: /\b(ss?|secs?|arts?|rr?|o|cls?|nos?|paras?|pp?)\.\W*$/i,
   // Before what a sentence speaks of, and so is no mark
   leadsToPage: /\b(at|on|from|see|vide|paras?|paragraphs?)\W*$/i,
   // Where a page of the printed volume begins, or that of a certified copy, as in "RFA 12/2016 Page 1 of 3" or "- 2 -"
@@ -584,7 +585,7 @@ export const wording = {
   // The same in the middle of a line, unless it belongs to a reference
   pageInText: /(?<!\b(at|on|from|see|vide) )\[(page( no\.?)? ?|p\. ?|\*)\d{1,5}\]/gi,
   // "612 THE INDIAN LAW REPORTS [VOL. LIII.", "VOL. LIII.] CALCUTTA SERIES 613"
-  volume: new RegExp("^\\d{2,4}\\W [^a-z]* \\d{2,4}$|^VOL\\b[^a-z]* \\d{2,4}$|" +
+  volume: new RegExp("^(1[89]|20)\\d\\d\\] .{3,80} \\d{2,4}$|^VOL\\b[^a-z]* \\d{2,4}$|" +
     "^\\d{2,4} [^a-z]*\\b(REPORTS?|JOURNAL|SERIES|APPEALS|CASES)\\b[^a-z]*[[(][^a-z]*$|" +
     "\\bv\\..*\\([^()]*\\bJJ?\\.\\)\\s*\\d{2,4}$"),
   notice: any(

@@ -1,5 +1,5 @@
 // How likely a court uses the words of a text, rather than somebody else beside its judgement. The weights were measured
-// on 1,100 pages whose speakers are known: see scripts/speakers.
+// on 1,100 pages whose speakers are known. scripts/speakers does it with those in tests/web/judgements.
 
 /** The words that tell, by what each says for the court. "^" stands before one that only tells at the beginning. */
 const WORDS = {
