@@ -749,8 +749,7 @@ TEST_F(ResearchScript, TakesNoItemOfAnOrderForVersus) {
   site.pages["/Members/NoteView.aspx"] = folder.path() / "page";
   std::ofstream(folder.path() / "page")
       << "<h1>Asha v. State</h1><p>(2019) 4 SCC 501<p>ORDER<p>Per Rao, Member<table><tr><td>1)<td>The "
-         "appellant "
-         "was not heard by the Forum.<tr><td>2)<td>We pass this order:<tr><td>iv)<td>The appeal is "
+         "appellant was not heard by the Forum.<tr><td>2)<td>We pass this order:<tr><td>iv)<td>The appeal is "
          "allowed.<tr><td>v)<td>No costs.</table>";
   open("/Members/NoteView.aspx");
   const std::string text = ask("SCC_READ_CITATION_RESULT")["text"];

@@ -132,16 +132,16 @@ function isCalledSites({ block, part }) {
   return false;
 }
 
+/** Whether a letter that the court quotes goes on, up to its farewell. */
+const isLetter = (each, above) => Boolean(above?.isTold) && (above.isLetter || wording.salutation.test(above.text)) &&
+  !wording.farewell.test(above.text) && !each.isNumbered && each.form === above.form;
+
 /** Whether the court goes on to quote, to list or to name cases, up to the end of a table or list. */
 function isTold(each, above) {
   if (!above) return false;
   if (each.list && each.list === above.list) return above.isTold;
   const belongs = (text) => text.namesCase || text.isItem || text.isQuoted;
   const isAlike = each.form === above.form && !each.isUsual;
-  if (above.isTold && (above.isLetter || wording.salutation.test(above.text))) {
-    each.isLetter = !wording.farewell.test(above.text) && !each.isNumbered && each.form === above.form;
-    if (each.isLetter) return true;
-  }
   return /[:—–-][^\p{L}\p{M}\p{N}]*$/u.test(above.text) ||
     (above.isTold && (isAlike || (belongs(above) && belongs(each))));
 }
@@ -211,7 +211,8 @@ export function textsWithFacts(paragraphs, top) {
     const aside = each.block.closest("aside, figcaption");
     each.isCalledSites = isCalledSites(each);
     each.isLabelled ||= Boolean(aside) && !aside.contains(texts[0].block);
-    each.isTold = isTold(each, above);
+    each.isLetter = isLetter(each, above);
+    each.isTold = each.isLetter || isTold(each, above);
     // A court can call a part of its judgement "Earlier litigation".
     const next = texts[place + 1];
     const isAboveList = Boolean(next?.namesCase || (next?.leadsAway && !next.isSaid));

@@ -5,7 +5,9 @@ import { besideIn, BLOCKS, isRaised, tidy } from "./text.js";
 
 // "*345", "[79]", "|63|", "Page 345", "[p. 312] view scan"
 const MARK = /^\W?(?:(?:view )?(?:page|leaf|p\.) ?)?(\d{1,4})\W?(?: view scan)?$/i;
-const numberIn = ({ textContent }) => Number(MARK.exec(tidy(textContent))?.[1]);
+// One element can hold the whole judgement.
+const isShort = ({ textContent }) => textContent.length < 200;
+const numberIn = (element) => (isShort(element) ? Number(MARK.exec(tidy(element.textContent))?.[1]) : NaN);
 
 /** Whether only a page can be written so, unlike "section 354". */
 const isMarked = ({ textContent }) => /^\s*(\[.*\]|\|.*\||\*\d+)/.test(textContent);
@@ -62,7 +64,7 @@ export function pageMarkFilter(root) {
   // "The receipt on the back of page 4" speaks of one, unless it has brackets.
   const leads = (element, before) => wording.leadsToPage.test(before) ||
     (!/^\s*\W/.test(element.textContent) && !element.className && /\b(of|in|by|the|and)\W*$/i.test(before));
-  return (element, before) => numbers.has(element) || (!element.matches(BLOCKS) && (isLetters(element) ||
+  return (element, before) => numbers.has(element) || (!element.matches(BLOCKS) && isShort(element) && (isLetters(element) ||
     (isMark(tidy(element.textContent)) && !element.closest("a[href]") && !leads(element, before) &&
       isWithinLine(element))));
 }

@@ -72,8 +72,9 @@ function isPrinted(lines) {
 function headFilters(lines) {
   // Pages differ by their numbers, and cases do, too.
   const nameOf = ({ text }) => (lettersIn(text).length > 3 && !wording.caseNumber.test(text) ? lettersIn(text) : text);
-  const alike = Map.groupBy(lines, nameOf);
-  const countOf = (line) => alike.get(nameOf(line)).length;
+  const alike = [...Map.groupBy(lines, nameOf).values()];
+  const counts = new Map(alike.flatMap((some) => some.map((line) => [line, some.length])));
+  const countOf = (line) => counts.get(line);
   const goesOn = ({ text }) => /^\p{Ll}+[ ,;.]/u.test(text) && (sentenceWords(text).length > 1 || /[.;]$/.test(text));
   const says = ({ text }) => isProse(text) || (isSentence(text) && sentenceWords(text).length > 0);
   // The court can list things within a sentence.

@@ -58,10 +58,10 @@ function goesOn({ text, block }, element) {
 
 /** The sign of a footnote, which would else join the number before it. */
 export function isRaised(element) {
+  if (element.matches("sup") || element.style?.verticalAlign === "super") return true;
+  if (!element.matches("a[href^='#']") || !/^\[?\d{1,3}\]?$/.test(element.textContent)) return false;
   const before = element.previousSibling?.textContent ?? "";
-  const isSign = element.matches("a[href^='#']") && /^\[?\d{1,3}\]?$/.test(element.textContent);
-  return element.matches("sup") || element.style?.verticalAlign === "super" ||
-    (isSign && /[^\s([/–—-]$/.test(before) && !wording.countedBefore.test(before));
+  return /[^\s([/–—-]$/.test(before) && !wording.countedBefore.test(before);
 }
 
 /** Printed reports have letters beside their lines, which stand in the middle of the text. */

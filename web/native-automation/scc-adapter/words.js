@@ -74,5 +74,7 @@ export function wordsIn(text) {
 }
 
 /** What the words of a text say for the court. Those of which it speaks itself on this page say nothing against it. */
-export const wordedLikeCourt = (words, courts) => [...words]
-  .reduce((sum, word) => sum + (courts.has(word) ? Math.max(0, weights.get(word) ?? 0) : weights.get(word) ?? 0), USUAL);
+export function wordedLikeCourt(words, courts) {
+  const weightOf = (word) => weights.get(word) ?? 0;
+  return [...words].reduce((sum, word) => sum + (courts.has(word) ? Math.max(0, weightOf(word)) : weightOf(word)), USUAL);
+}
