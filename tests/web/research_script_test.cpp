@@ -744,6 +744,23 @@ TEST_F(ResearchScript, LeavesOutWhatStandsAroundAJudgement) {
   }
 }
 
+TEST_F(ResearchScript, ReadsAJudgementFromItsFirstWordsOn) {
+  const TemporaryFolder folder;
+  site.pages["/Members/NoteView.aspx"] = folder.path() / "page";
+  std::ofstream(folder.path() / "page")
+      << "<h1>Asha v. State</h1><p>(2019) 4 SCC 501<h4>Introduction</h4>"
+         "<p class=j>The petitioner keeps a sewing machine in her flat.<div class=note>Rukmini comments</div>"
+         "<h4>The rule</h4><p class=j>The petitioner's neighbours rely on this rule:"
+         "<table><tr><td>(a)<td>No member shall carry on a trade which causes noise.</table>"
+         "<p class=j>There was no noise. The learned judge heard the machine himself.<p class=j>The "
+         "petitioner "
+         "has sewn there for ten years.<p class=j>The petition is allowed.";
+  open("/Members/NoteView.aspx");
+  const std::string read = ask("SCC_READ_CITATION_RESULT")["text"];
+  EXPECT_TRUE(read.starts_with("The petitioner keeps a sewing machine in her flat.")) << read;
+  EXPECT_NE(read.find("\n\n(a) No member shall carry on a trade which causes noise."), read.npos) << read;
+}
+
 TEST_F(ResearchScript, TakesNoItemOfAnOrderForVersus) {
   const TemporaryFolder folder;
   site.pages["/Members/NoteView.aspx"] = folder.path() / "page";
@@ -771,7 +788,14 @@ TEST_F(ResearchScript, TellsThePagesOfAPrintedVolumeFromWordsOfTheCourt) {
       {"<p>This judgment shall dispose of the following appeals, namely<p>Civil Appeal No. 212 of 1960<p>"
        "Civil Appeal No. 213 of 1960<p>which arise from one suit.",
        "This judgment shall dispose of the following appeals, namely Civil Appeal No. 212 of 1960 "
-       "Civil Appeal No. 213 of 1960 which arise from one suit."}};
+       "Civil Appeal No. 213 of 1960 which arise from one suit."},
+      {"<p>1. The wall fell after years of rain.<p>- 2 -<p>WP 77 of 2011<p>Nobody had built it up.<p>2. The "
+       "rent was paid in time."
+       "<p>- 3 -<p>WP 77 of 2011<p>3. The findings on rent [112] and on notice [113] stand.",
+       "1. The wall fell after years of rain. Nobody had built it up.\n\n2. The rent was paid in time.\n\n"
+       "3. The findings on rent [112] and on notice [113] stand."},
+      {"<p>Page 1 of 3<p>Issue No. 1<p>1. The wall fell.<p>Page 2 of 3<p>Issue No. 2<p>2. The rent was paid.",
+       "Issue No. 1\n\n1. The wall fell.\n\nIssue No. 2\n\n2. The rent was paid."}};
   for (const auto& [text, read] : cases) {
     std::ofstream(folder.path() / "page") << "<h1>Asha v. State</h1><p>(2019) 4 SCC 501<h2>Judgment</h2>"
                                           << text << "<p>The appeal must therefore fail.";
@@ -1257,6 +1281,11 @@ TEST_F(ResearchScript, NamesACaseAfterItsPartiesHoweverTheyAreSetOut) {
             "DEVPURA, GOA</p><p>RESPONDENT/S:</p><p>1 &nbsp; STATE OF GOA</p><p>2 &nbsp; THE COLLECTOR</p>",
             "ASHA RAO v. STATE OF GOA"},
            {"<p>Petitioner :- Asha Rao</p><p>Respondent :- State</p>", "Asha Rao v. State"},
+           {"<p>Asha Rao</p><p>PAN: AAXPB0000X</p><p>VERSUS / बनाम</p><p>State</p>", "Asha Rao v. State"},
+           {"<p>Forum for Social Justice v. State</p><p>Mr. V. Rao for the petitioner</p>",
+            "Forum for Social Justice v. State"},
+           {"<p>Case Title – Asha Rao v. State</p>", "Asha Rao v. State"},
+           {"<p>High Court of Goa · Asha Rao v. State · Order dated 3 March 2019</p>", "Asha Rao v. State"},
            {"<p>Asha Rao</p><p>Versus</p><p>1. State</p><p>)</p><p>2. Collector</p>", "Asha Rao v. State"},
            {"<p>1</p><p>(Asha Rao Vs. State of Goa)</p>", "Asha Rao Vs. State of Goa"},
            {"<table><tr><td>1</td><td>Whether it may be reported ?</td></table><p>Asha "
@@ -1316,6 +1345,9 @@ TEST_F(ResearchScript, ReadsAJudgementAmongWhatOtherPagesHaveAroundIt) {
             "India</p>"
             "<p>Asha Rao v. State on 3 March, 2019</p><p>(2019) 4 SCC 501</p>",
             judgement, "3 March, 2019", text},
+           {"<p>Publish Date: 05/04/2019</p><h1>Asha Rao v. State</h1><p>It struck down the rule, by two to "
+            "one. (2019) 4 SCC 501, decided 3 March 2019.</p><p>by the Supreme Court of India</p>",
+            judgement, "3 March 2019", text},
            {"<h1>Asha Rao v. State</h1><p>(2019) 4 SCC 501</p><p>Supreme Court of India</p>",
             judgement + "<p>(K. SEN, J.)</p><p>New Delhi; March 3, 2019.</p>", "March 3, 2019",
             text + "\n\n(K. SEN, J.)\n\nNew Delhi; March 3, 2019."},

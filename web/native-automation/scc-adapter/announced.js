@@ -5,7 +5,7 @@ import { isProse } from "./text.js";
 import { citationsIn, datesIn } from "./citations.js";
 
 const SMALL = "(?:of|and|the|for|at|&)";
-const NAME = `\\p{Lu}[^\\s,;]*(?: (?:${SMALL} )*["“]?\\p{Lu}[^\\s,;]*)*`;
+const NAME = `\\p{Lu}[^\\s,;]*(?: (?:${SMALL} )*["“]?(?:\\p{Lu}[^\\s,;]*|\\(P\\)))*`;
 const FIRST = new RegExp(`${NAME}$`, "u");
 const SECOND = new RegExp(`^${NAME}`, "u");
 const KIND = "(?:Court|Tribunal|Commission|COURT|TRIBUNAL)(?!\\p{L})";
@@ -30,6 +30,8 @@ function linesOf({ text, block }) {
 /** The texts of a page from such a sentence on, with the head that it tells; none if there is no such sentence. */
 export function announced(blocks) {
   for (const [place, each] of blocks.entries()) {
+    // A court names others, too.
+    if (/^\W?\d{1,3}[.)]/.test(each.text) && isProse(each.text)) break;
     const lines = isProse(each.text) && wording.announces.test(each.text) ? linesOf(each) : [];
     const text = lines.map((line) => line.text).join(" | ");
     if (text) return [{ ...each, text, lines }, ...blocks.slice(place + 1)];

@@ -7,7 +7,7 @@ import { openerOf, panelsIn } from "./sections.js";
 import { hiddenWithin, hides } from "./styles.js";
 import { foldsIn } from "./folds.js";
 import { pageMarkFilter } from "./marks.js";
-import { isCut, linesOfPages, nearnessFilter } from "./printed.js";
+import { builtToGoOn, goesOnBelow, isCut, linesOfPages, nearnessFilter } from "./printed.js";
 
 const FRAMEWORK = "nav, footer, [role=navigation], [role=contentinfo], [role=banner], body > header";
 /** A judgement can have a header of its own, with the name of its case for a heading. */
@@ -29,6 +29,8 @@ function isBesideSentences(tool) {
   return behind ? !before && SENTENCE.begin.test(behind) : SENTENCE.end.test(before);
 }
 
+const textOfSome = (...nodes) => nodes.map((node) => node?.textContent ?? "").join("");
+
 /** What a site puts into the line of each paragraph, such as "Copy with citation". */
 function toolsIn(root) {
   const named = [...root.querySelectorAll(TOOL)].filter(({ textContent }) => textContent.length < 30 &&
@@ -37,7 +39,12 @@ function toolsIn(root) {
   const badges = [...root.querySelectorAll("a, button, small, span, sup")]
     .filter(({ textContent }) => textContent.length < 40 && wording.badge.test(textContent));
   const tools = [...alike.values()].filter((some) => some.length >= OFTEN && some.every(isBesideSentences)).flat();
-  return new Set([...badges, ...tools]);
+  // "Facts" right before "2. The tenant …" in a paragraph
+  const labels = [...root.querySelectorAll("b, small, span")].filter(({ previousSibling, nextSibling, textContent }) =>
+    !previousSibling && /^[^\d.]{3,40}$/.test(textContent) &&
+    /^\s*\d{1,3}\. \p{Lu}/u.test(textOfSome(nextSibling, nextSibling?.nextSibling)));
+  const ofSite = [...Map.groupBy(labels, ({ className }) => className).values()].filter(({ length }) => length > 1).flat();
+  return new Set([...badges, ...tools, ...ofSite]);
 }
 
 /** Tells what belongs to a document's text: folded parts and tabs do, what is hidden in a line does not. */
@@ -131,8 +138,11 @@ function shortLineFilter(lines) {
 function hasPageMarks(lines) {
   const pages = lines.flatMap(({ text }) => text.match(wording.pageInText) ?? [])
     .filter((mark) => !mark.includes("*")).map((mark) => Number(/\d+/.exec(mark)[0]));
-  return pages.every((page, place) => !place || page === pages[place - 1] + 1);
+  return pages.every((page, place) => !place || [0, 1].includes(page - pages[place - 1]));
 }
+
+// So many texts can stand on a page before its judgement begins at least.
+const FIRST = 8;
 
 /** The texts of a document, each as long as its block goes on. */
 export function blocksOf(root) {
@@ -143,6 +153,7 @@ export function blocksOf(root) {
   const hasPages = hasPageMarks(lines);
   const isShort = shortLineFilter(lines);
   const isNear = nearnessFilter(lines);
+  const isBuiltToGoOn = builtToGoOn(lines);
   const told = lines.filter(({ text }) => isProse(text));
   const torn = told.filter((line, place) => /^\p{Ll}/u.test(line.text) && isTorn(told[place - 1], line));
   const isConverted = torn.length > told.length / 5;
@@ -152,13 +163,15 @@ export function blocksOf(root) {
     const { block } = line;
     const text = hasPages ? tidy(line.text.replace(wording.pageInText, " ")) : line.text;
     const last = blocks.at(-1);
-    const tellsPage = !text || wording.pageMark.test(text) || ofPages.has(line);
+    // The head of the first page can name the court.
+    const tellsCourt = blocks.length < FIRST && /\bcourt\b/i.test(text);
+    const tellsPage = !text || (wording.pageMark.test(text) && !tellsCourt) || ofPages.has(line);
     if (tellsPage && (line.breaks || last?.end !== block)) {
       mark = line;
       continue;
     }
-    const isWithin = mark ? isCutByPage(last, line)
-      : isConverted && (isTorn(last, line) || isNear(line, lines[index - 1]));
+    const isWithin = mark ? isCutByPage(last, line) || goesOnBelow(last, lines, index)
+      : isConverted && (isTorn(last, line) || isNear(line, lines[index - 1]) || isBuiltToGoOn(line, last));
     // "(Paras 3 and 4)" can stand below its headnote.
     const goesOn = isWithin || (last && wording.headnote.exec(text)?.index === 0);
     const breaks = Math.max(line.breaks, mark?.breaks ?? 0);

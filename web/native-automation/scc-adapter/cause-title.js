@@ -10,12 +10,12 @@ const isRole = (line) => Boolean(line) && roleIn(line) === line.text;
 const isLabel = ({ text }) => text.endsWith(":") && isRole({ text: text.split("/")[0] });
 
 /** Whether a line parts the parties: "versus", the second "RESPONDENT:", or "and" if their roles are told. */
-const isVersus = (line, place, lines) => wording.versus.test(line.text) ||
+const isVersus = (line, place, lines) => line.text.split("/").some((name) => wording.versus.test(name)) ||
   (isLabel(line) && lines.slice(0, place).some(isLabel)) ||
   // Addresses and lawyers can stand between them and their roles.
   (/^\W*and\W*$/i.test(line.text) && ((lines.slice(Math.max(0, place - 3), place).some(roleIn) &&
     lines.slice(place + 1, place + 8).some(roleIn)) ||
-    lines.slice(Math.max(0, place - 4), place).some(({ text }) => /^\W*between\W*$/i.test(text))));
+    lines.slice(Math.max(0, place - 12), place).some(({ text }) => /^\W*between\W*$/i.test(text))));
 
 /** Dots or brackets alone can stand between a party and its role. */
 export const saysSomething = ({ text }) => /[\p{L}\p{N}]/u.test(text);
@@ -27,6 +27,7 @@ export function lastParty(blocks) {
   if (place < 0 || told.slice(0, place).some((each) => each.text.length >= 250 && !roleIn(each))) return -1;
   // The first can stand in one paragraph with "versus".
   const next = told[place].lines.length > 1 ? 2 : 1;
+  if (isRole(told[place + 1])) ++place;
   const list = told[place + 1]?.block.closest("ol");
   const isTheirs = next === 1 && list && !list.contains(told[place].block);
   while (isTheirs && list.contains(told[place + 1]?.block)) ++place;
@@ -39,13 +40,16 @@ const isCaption = ({ text }) => !wording.registration.test(text) && (
   /:$|(\bof |\/)(1[89]|20)\d\d\W*$/i.test(text) || citationsIn(text).length > 0 || datesIn(text).length > 0 ||
   [wording.caption, wording.caseNumber, wording.speaker].some((pattern) => pattern.test(text)));
 
+/** Whether a line only tells more of the party above it, as "(PAN: AAXPB0000X)" does. */
+const isDetail = ({ text }) => /^\(.*\)$|^(pan|tan|cin|gstin)\b ?:/i.test(text);
+
 /** The place of the first party's name: below its role, or above its address, its lawyer and its role. */
 function firstParty(lines, versus) {
   const above = lines.slice(0, versus);
   const label = above.slice(0, -1).findLastIndex(isLabel);
   if (label >= 0) return label + 1;
   const told = above.findLastIndex((line, place) => place >= versus - 4 && roleIn(line));
-  const party = told < 0 ? versus - 1 : told;
+  const party = told < 0 ? above.findLastIndex((line) => !isDetail(line)) : told;
   let first = party && isRole(lines[party]) ? party - 1 : party;
   const { part } = lines[first];
   while (part !== lines[versus].part && lines[first - 1]?.part === part && !isCaption(lines[first - 1])) --first;
@@ -65,7 +69,7 @@ function firstParty(lines, versus) {
 
 /** A party without its number and role, and without its address if that makes the line a long one. */
 function partyIn({ text }) {
-  const party = text.replace(wording.role, "").replace(/^(\d+\. ?|1 )|,$/g, "");
+  const party = text.replace(wording.role, "").replace(/^(in the matter of\W+|\d+\. ?|1 )|,$/gi, "");
   return party.length > 70 ? party.split(",")[0] : party;
 }
 
@@ -93,7 +97,7 @@ export function joinParties(top) {
   if (at < 1 || at + 1 === lines.length) return top;
   const first = firstParty(lines, at);
   // A list of facts can have them far apart.
-  if (lines.slice(first, at).some(({ text }) => citationsIn(text).length)) return top;
+  if (lines.slice(first, at).some(({ text }) => citationsIn(text).length || wording.factsLabel.test(text))) return top;
   const second = isLabel(lines[at + 1]) && lines[at + 2] ? at + 2 : at + 1;
   const last = isRole(lines[second + 1]) ? second + 1 : second;
   const text = [lines[first], lines[second]].map(partyIn).join(" v. ");

@@ -1,9 +1,9 @@
 // The day on which a case was decided, among all that its page names.
 
 import { wording } from "./wording.js";
-import { lettersIn, sentenceWords } from "./text.js";
+import { lettersIn, sentenceWords, tidy } from "./text.js";
 import { citationsIn, DATE, datesIn, dayOf } from "./citations.js";
-import { factsIn, isCourt, yearIn } from "./doubt.js";
+import { cellOf, factsIn, isCourt, yearIn } from "./doubt.js";
 import { likeliest } from "./weights.js";
 
 /** What speaks for a day and what against it, as measured on 500 pages whose day is known. */
@@ -29,7 +29,8 @@ export function decisionDate(texts, lines = [], citation = "") {
       const name = /\p{L}/u.test(before) || above.length > 40 || datesIn(above).length ? before : above;
       const behind = text.slice(from);
       // Neither the "Reserve Bank" nor who delivered a judgement tells of its day.
-      const told = wording.parties.test(name) ? "" : name.replace(/(delivered|pronounced|decided) by\b/i, "");
+      const told = wording.parties.test(name) ? ""
+        : name.replace(/(delivered|pronounced|decided) by\b|\bby (?=the .*(court|tribunal)\b)/i, "");
       return {
         date, text, behind,
         label: told + (/^ ?\([^)\d]*\)/.exec(behind) ?? ""),
@@ -46,11 +47,16 @@ export function decisionDate(texts, lines = [], citation = "") {
 }
 
 /** A judgement can end with its day, as in "New Delhi; May 4, 2001" and "Pronounced in open court on 21.06.2002". */
-export const closingDays = (paragraphs) => paragraphs.slice(-14).flatMap(({ text }) => {
+export const closingDays = (paragraphs) => paragraphs.slice(-14).flatMap(({ text, block }) => {
+  // "01.01.2006 to date" stands before sums.
+  const cells = [...cellOf(block)?.parentElement.cells ?? []].map((cell) => tidy(cell.textContent));
+  if (cells.some((cell) => /^\W*(Rs)?[\d,. ]+$/.test(cell) && !datesIn(cell).length)) return [];
   const line = text.slice(-100);
   const [last] = datesIn(line).slice(-1);
   const [before] = last ? line.split(last) : [];
-  const isAlone = () => sentenceWords(text.replace(DATE, "")).length < 1 && lettersIn(text).length < 40;
+  // "JUNE 14, 2021/ks"
+  const rest = text.replace(DATE, "").replace(/^\W?\p{L}{2,3}$/u, "");
+  const isAlone = () => sentenceWords(rest).length < 1 && lettersIn(text).length < 40;
   const isDay = last && (isAlone() || wording.pronounced.test(before));
   return isDay ? { text: line, isClosing: true } : [];
 });

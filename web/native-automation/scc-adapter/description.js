@@ -1,10 +1,10 @@
 // What a page with a judgement tells of it above the text, beside it and below it.
 
 import { wording } from "./wording.js";
-import { linesOf, tidy } from "./text.js";
+import { inOneScript, linesOf, tidy } from "./text.js";
 import { citationKey, citationsIn, withoutCitations } from "./citations.js";
 import { factsIn, isCourt, leadsToName } from "./doubt.js";
-import { factsOf, isCited, leadsToAnother, ownPart, partiesIn } from "./facts.js";
+import { factsOf, hasOnlyFacts, isCited, leadsToAnother, ownPart, partiesIn } from "./facts.js";
 import { closingDays } from "./days.js";
 import { joinParties } from "./cause-title.js";
 import { COURT } from "./announced.js";
@@ -95,35 +95,57 @@ function describe(top, paragraphs, closing) {
     // What follows the parties can be the number of a connected appeal.
     caseNumber: above.find(({ text }) => wording.caseNumber.test(text))?.text ?? facts.caseNumber,
     title: partiesIn(title?.text ?? ""),
-    isJudgement: paragraphs.length > 0 && !wording.otherKind.test(kind) && (isCase || wording.judgement.test(kind)),
+    isJudgement: paragraphs.length > 0 && (isCase || wording.judgement.test(kind)) &&
+      !wording.otherKind.test(kind) && !wording.aboutCase.test(title?.text ?? ""),
     isWhole: ![...top, ...paragraphs].some(({ text }) => text.length < 300 && wording.partOnly.test(text)),
   };
 }
 
 /** A court's own site can name it in the head of all its pages alone. */
-const courtOfSite = (root) => linesOf(root).slice(0, 8).map(({ text }) => text)
+const courtOfSite = (root) => linesOf(root).slice(0, 8).map(({ text }) => inOneScript(text))
   .find((text) => isCourt(text) && ![wording.separators, wording.parties].some((other) => other.test(text))) ?? "";
 
-/** The court that the page's title names, or an article around the judgement, rather than "the High Court" below. */
-function courtAround(root, blocks) {
-  const inTitle = factsIn(root.ownerDocument.title).filter((text) => !wording.parties.test(text));
-  return [...inTitle, ...blocks.flatMap(({ text }) => text.match(COURT) ?? [])]
-    .find((name) => isCourt(name) && !wording.anyCourt.test(name)) ?? "";
-}
+const ownCourt = (names) => names.find((name) => isCourt(name) && !wording.anyCourt.test(name)) ?? "";
+
+/** The court that the page's title names. */
+const courtInTitle = ({ ownerDocument }) =>
+  ownCourt(factsIn(ownerDocument.title).filter((text) => !wording.parties.test(text)));
+
+/** The court that an article around the judgement names, rather than "the High Court" below. */
+const courtAround = (blocks) => ownCourt(blocks.flatMap(({ text }) => text.match(COURT) ?? []));
+
+// Reports of one court alone: what else a page names is the court below.
+const SUPREME = /\b(INSC|S\.? ?C\.? ?R\.?|AIR \d{4} SC) \(?\d/i;
 
 /** What a page tells of its judgement: `top` and `paragraphs` are its parts, `read` what the court says there. */
 export function descriptionOf(root, blocks, { top, paragraphs }, read) {
-  const facts = describe(withoutTools(joinParties(top)), paragraphs, closingDays(read));
+  const lines = withoutTools(joinParties(top));
+  const facts = describe(lines, paragraphs, closingDays(read));
   const outside = (some) => {
-    const own = new Set(some.map(({ block }) => block));
-    return blocks.filter((each) => !own.has(each.block) || wording.labels.citation.test(each.text));
+    // The number of a paragraph can stand apart from it, on either side.
+    const spellings = ({ text }) => [text, text.replace(/^\S+ /, "")];
+    const own = new Set(some.flatMap(spellings));
+    const isOwn = (each) => spellings(each).some((text) => own.has(text));
+    return blocks.filter((each) => !isOwn(each) || wording.labels.citation.test(each.text));
   };
   // While the text is still on its way, a page is read again and again.
   if (read.length) {
-    facts.court ||= courtOfSite(root) || courtAround(root, outside(read.filter(({ kind }) => kind === "judgment")));
+    facts.court ||= courtOfSite(root) || courtInTitle(root) ||
+      courtAround(outside(read.filter(({ kind }) => kind === "judgment")));
   }
+  // The day can stand between the parties and the judgement, among headnotes.
+  const headnotes = new Set(read.slice(0, read.findIndex(({ kind }) => kind === "judgment")).map(({ block }) => block));
+  if (headnotes.size && !facts.date) {
+    const below = blocks.filter(({ block }) => headnotes.has(block)).flatMap((each) => each.lines);
+    facts.date = describe([...lines, ...below.filter(({ text }) => hasOnlyFacts(text))], paragraphs, []).date;
+  }
+  const isSupreme = /^(in )?(the )?supreme court\b/i.test(facts.court);
+  if (SUPREME.test(facts.citation) && !isSupreme) facts.court = "Supreme Court of India";
   if (facts.citation) return facts;
-  const doubtful = citationsBeside(outside(read.filter(({ isUnsure }) => !isUnsure)), facts.title);
+  // The head of each page can name it, and that of the window.
+  const heads = linesOf(root).filter(({ text }) => wording.labels.citation.test(text) && text.length < 80);
+  const beside = outside(read.filter(({ isUnsure }) => !isUnsure));
+  const doubtful = citationsBeside([...beside, { lines: [...heads, { text: root.ownerDocument.title }] }], facts.title);
   const isOne = new Set(doubtful.map(citationKey)).size === 1;
   return { ...facts, citation: isOne ? doubtful[0] : "", doubtful: [...facts.doubtful, ...doubtful] };
 }

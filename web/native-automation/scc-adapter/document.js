@@ -113,9 +113,15 @@ function lengthFilter(blocks, parties) {
   };
 }
 
+/** "Country: India Court: High Court of Goa Date: 4 May 1999" are several facts. */
+function factsOfLine(line) {
+  const facts = line.text.split(wording.factsLabel);
+  return facts.length > 2 ? facts.filter(Boolean).map((text) => ({ ...line, text })) : line;
+}
+
 /** The lines of a text at the top, each with the `part` of the page that it stands in. */
 const linesOfTop = (part) =>
-  (rankOf(part) ? [part] : part.lines).filter(saysSomething).map((line) => ({ ...line, part }));
+  (rankOf(part) ? [part] : part.lines).filter(saysSomething).flatMap(factsOfLine).map((line) => ({ ...line, part }));
 
 /** Whether a text right above a judgement is a headnote: what tells of the lawyers has no two whole sentences. */
 const isSummary = ({ text }) =>
@@ -138,19 +144,21 @@ function isFigure({ text, block }) {
 // What stands between two paragraphs at most: their numbers, a heading and a tool of the site's
 const BETWEEN = 3;
 
-/** The sentences above the first paragraph that are built like it, up to what tells of the case: the court says them. */
+/** What stands above the first paragraph from a sentence built like those below, up to what tells of the case. */
 function firstWords(blocks, place, parties) {
-  const form = formOf(blocks[place]);
-  const found = [];
+  const below = Map.groupBy(blocks.slice(place).filter(isSaid), formOf);
+  const [usual] = [...below].sort(([, one], [, other]) => other.length - one.length)[0] ?? [];
+  const forms = [usual, formOf(blocks[place])];
+  let first = place;
   for (let other = 0, index = place - 1; index > parties && other <= BETWEEN; --index) {
     const each = blocks[index];
     const tells = (line) => isCited(line) || isCourt(line.text) || wording.role.test(line.text);
     if (each.lines.some(tells) || wording.catchwords.test(each.text)) break;
-    const isOwn = isSentence(each.text) && sentenceWords(each.text).length > 0 && formOf(each) === form;
+    const isOwn = isSentence(each.text) && sentenceWords(each.text).length > 0 && forms.includes(formOf(each));
     if (!cellOf(each.block)) other = isOwn ? 0 : other + 1;
-    if (isOwn) found.unshift(each);
+    if (isOwn) first = index;
   }
-  return found;
+  return blocks.slice(first, place);
 }
 
 /**
@@ -260,9 +268,12 @@ function partsOf(blocks, isFootnote, filter) {
   }
   if (begun === null) return { top, paragraphs };
   const first = firstWords(blocks, begun, parties).filter((each) => top.some(({ part }) => part === each));
-  const own = first.map((each) => ({ ...each, kind: "judgment", mark: numberOf(each), isAssumed: true }));
+  // Who speaks shows in the lines between them, too. These stay at the top.
+  const isLine = ({ text }) => !isSentence(text);
+  const own = first.map((each) =>
+    ({ ...each, kind: "judgment", mark: numberOf(each), isAssumed: true, isOfTop: isLine(each) }));
   return {
-    top: top.filter(({ part }) => !first.includes(part)),
+    top: top.filter(({ part }) => isLine(part) || !first.includes(part)),
     paragraphs: paragraphs.toSpliced(paragraphs.findIndex(({ isAssumed }) => isAssumed), 0, ...own),
   };
 }
@@ -319,6 +330,17 @@ function suggestedIn(blocks) {
   });
 }
 
+/** Whether a text is only the letter of the item beside it, in a cell or part of its own. */
+const isItemsLetter = ({ text, block }, next) => /^\(?(\p{Ll}|[ivx]{2,5})[.)]$/u.test(text) && Boolean(next) &&
+  block !== next.block && block.parentElement === next.block.parentElement && block.parentElement.children.length === 2;
+
+/** The texts with the letters of their items. */
+const withLetters = (blocks) => blocks.flatMap((each, place) => {
+  if (isItemsLetter(each, blocks[place + 1])) return [];
+  const letter = blocks[place - 1];
+  return letter && isItemsLetter(letter, each) ? { ...each, text: `${letter.text} ${each.text}` } : each;
+});
+
 /** The texts of the dialog that shows the case, if one does. It lies over others, such as a list of what was read. */
 function inFront(blocks) {
   const dialogs = Map.groupBy(blocks, ({ block }) => block.closest(DIALOGS));
@@ -330,7 +352,8 @@ function inFront(blocks) {
 
 /** Whether a line names a case or tells its citation or its court. */
 const tellsCase = (line) => isCited(line) ||
-  (!isProse(line.text) && (wording.parties.test(line.text) || wording.versus.test(line.text) || isCourt(line.text)));
+  ((!isProse(line.text) || wording.named.test(line.text)) &&
+    (wording.parties.test(line.text) || wording.versus.test(line.text) || isCourt(line.text)));
 
 /** The same without the court, which a menu can name, too. */
 const tellsParties = (line) => !isCourt(line.text) && (tellsCase(line) || wording.role.test(line.text));
@@ -364,13 +387,14 @@ function judgementIn(blocks, isFootnote) {
 
 /** `own` keeps, of what is called the judgement, what the court says. */
 export function readDocument(root, own = courtsOwn) {
-  const all = inFront(blocksOf(root));
+  const all = inFront(withLetters(blocksOf(root)));
   const sites = new Set(suggestedIn(all));
   const blocks = all.filter((each) => !isListed(each) && !sites.has(each));
   const isFootnote = footnoteFilter(root, blocks);
   const parts = judgementIn(blocks, isFootnote);
   const top = parts.top.map(({ text }) => text);
-  const read = numbered(own(withHeadnotes(parts.paragraphs), top)).filter(({ kind }) => kind !== "other");
+  const read = numbered(own(withHeadnotes(parts.paragraphs), top))
+    .filter(({ kind, isOfTop }) => kind !== "other" && !isOfTop);
   // The text can follow its title, and have a place until then.
   const isComing = wording.busy.test(read.find(({ kind }) => kind === "judgment")?.text ?? "");
   return { ...descriptionOf(root, blocks, parts, read), top, paragraphs: isComing ? [] : read };

@@ -18,7 +18,16 @@ export const leadsToAnother = (text) => ownPart(text) !== text && wording.leadsO
 
 // In a sentence or behind the name of the court below: "Decided on 17 February 1925. A case about a tank."
 const DECIDED = new RegExp(
-  `((^|[,.] )(decided|delivered|pronounced)( on)?:?|(?<!next )\\bdate ?:) ?(${DATE.source})`, "i");
+  `((^|[,.:] )(decided|delivered|pronounced)( on)?:?|(\\bdecided( on)?|(?<!next )\\bdate) ?:) ?(${DATE.source})`, "i");
+
+/** Whether a text has a citation or a day, and beside them no more than a court and what calls them so. */
+export const hasOnlyFacts = (text) =>
+  citationsIn(text).length + datesIn(text).length > 0 && !wording.parties.test(text) &&
+  factsIn(text).every((fact) => isCourt(fact) || !/\p{L}/u.test(fact.replace(wording.factsName, "")));
+
+/** The facts in sentences or between them, as in "Nothing else survives. High Court of Goa, 4 May 1953." */
+export const factsWithin = (text) => [DECIDED.exec(text)?.[0] ?? "",
+  ...text.split(/(?<=(?:\p{Ll}{3}|\d\d|\))\.) (?=\p{Lu})/u).filter(hasOnlyFacts)];
 
 /** What lines say of the case itself. Others stand in sentences, with their parties, or after "overruled by". */
 function ownTexts(texts, title) {
@@ -32,7 +41,7 @@ function ownTexts(texts, title) {
     const own = ownPart(text);
     leadsOn = leadsToAnother(text);
     const [day = ""] = DECIDED.exec(text) ?? [];
-    if (isProse(text)) return day;
+    if (isProse(text)) return factsWithin(text).join(" | ");
     return hasParties && !sameParties(own, title) ? "" : own.includes(day) ? own : `${own} ${day}`;
   });
 }
@@ -121,7 +130,7 @@ export function factsOf(about, title, { address, closing = [] } = {}) {
 /** Whether a line tells the citation of its case. */
 export const isCited = (line) => citationsIn(line.text).length > 0 && Boolean(factsOf([line], "").citation);
 
-const DAY_BEHIND = new RegExp(` on (${DATE.source})\\W*$`, "i");
+const DAY_BEHIND = new RegExp(`[\\s,(]+((order )?dated |on )?(${DATE.source})\\W*$`, "i");
 
 /** "A, aged 61 years, Appellant v. B, Respondent" without what they are. */
 function withoutRoles(title) {
@@ -137,9 +146,13 @@ function namesTold(title) {
     .findLast((text) => wording.parties.test(text)) ?? title;
 }
 
+/** "High Court of Goa · A v. B · Goa, 2019" has the parties between facts. */
+const partOf = (title) => title.split(/ [|•·›»] /).find((part) => wording.parties.test(part)) ?? title;
+
 /** A title as far as it names the parties, without what calls it so, the citation or the day that may follow. */
 export function partiesIn(title) {
-  const named = namesTold(title.split(citationsIn(title)[0] ?? "\n")[0].replace(wording.named, ""));
+  const named = namesTold(partOf(title).split(citationsIn(title)[0] ?? "\n")[0]
+    .replace(wording.named, "").replace(/^(\d+\. (?=\D)|Case (is )?(?=\p{Lu}))/u, ""));
   return withoutRoles(named.replace(DAY_BEHIND, "").replace(wording.courtBehind, "")
     .replace(/[\s,:;([*†‡–—"”-]+$/, "").replace(/^\(([^()]+)\)$/, "$1")) || title;
 }

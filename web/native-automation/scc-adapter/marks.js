@@ -4,7 +4,7 @@ import { wording } from "./wording.js";
 import { besideIn, BLOCKS, isRaised, tidy } from "./text.js";
 
 // "*345", "[79]", "|63|", "Page 345", "[p. 312] view scan"
-const MARK = /^\W?(?:(?:view )?(?:page|leaf|p\.) ?)?(\d{1,4})\W?(?: view scan)?$/i;
+const MARK = /^\W{0,2}(?:(?:view )?(?:page|leaf|p\.) ?)?(\d{1,4})\W{0,2}(?: view scan)?$/i;
 // One element can hold the whole judgement.
 const isShort = ({ textContent }) => textContent.length < 200;
 const numberIn = (element) => (isShort(element) ? Number(MARK.exec(tidy(element.textContent))?.[1]) : NaN);
@@ -25,7 +25,12 @@ function canBePage(element) {
 
 /** Whether these numbers count the pages, each in another paragraph unless brackets tell them from others. */
 function countPages(elements) {
-  const goesOn = (element, place) => !place || (numberIn(element) === numberIn(elements[place - 1]) + 1 &&
+  // Between paragraphs, a page can begin unseen.
+  const isNext = (element, above) => {
+    const turned = numberIn(element) - numberIn(above);
+    return turned === 1 || (turned > 1 && turned < 4 && /^p(age|g|b)/i.test(element.className));
+  };
+  const goesOn = (element, place) => !place || (isNext(element, elements[place - 1]) &&
     (isMarked(element) || element.parentNode !== elements[place - 1].parentNode));
   // One alone can be a year, as in "[1969] 2 SCR 11".
   const canBeOnly = (element) =>

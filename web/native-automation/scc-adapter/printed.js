@@ -12,17 +12,37 @@ const REPEATED = [judgment, wording.signature, wording.versus, wording.role];
 // "11.4.2016" is a day.
 export const isListed = (text) => /^[^\p{L}\p{N}]*(\d{1,3}|\p{L}|[ivx]+)[.)](?!\d{1,2}\.\d{4})/iu.test(text);
 
+// The end of "… under Clause", below which "14.2 of the contract" is no paragraph.
+const REFERENCE = new RegExp("(\\b(sections?|articles?|rules?|clauses?|nos?|points?|issues?|claims?|grounds?|items?)|" +
+  "\\d,? (and|or|to))\\W*$", "i");
+
 /** Whether a sentence goes on below the mark of a page. */
 export function isCut(last, { text, block }) {
   const isApart = !last || wording.versus.test(text) || [last, { block }].some(rankOf) ||
     Boolean(last.block.closest(QUOTATIONS)) !== Boolean(block.closest(QUOTATIONS));
   // "Orchard v." and "Dr." are no ends, but "of it." is one.
-  const hasEnded = /([:;?!।]|(?<!\b(\p{L}|\p{Lu}\p{L}|vs))\.)[^\p{L}\p{N}]*$/u.test(last?.text);
+  const hasEnded = /([:;?!।]|(?<!\b(\p{L}|\p{Lu}\p{L}|vs|no))\.)[^\p{L}\p{N}]*$/u.test(last?.text);
   // In a sentence, "R. Thangaraj" is no item.
   const isName = /^\p{Lu}\. ?\p{Lu}/u.test(text) && isProse(last?.text ?? "");
-  if (isApart || hasEnded || (isListed(text) && !isName)) return false;
-  return /^[\p{Ll}\p{Lo}]/u.test(text) ||
+  const isLed = REFERENCE.test(last?.text ?? "") && isProse(last.text);
+  if (isApart || hasEnded || (isListed(text) && !isName && !isLed)) return false;
+  return /^[\p{Ll}\p{Lo}]/u.test(text) || (/,$/.test(last.text) && last.text.length > 60) ||
     (/[\p{L}\p{N},.]$/u.test(last.text) && sentenceWords(last.text).length > 2 && !wording.delivered.test(last.text));
+}
+
+const numberOf = ({ text }) => Number(/^\W?(\d{1,3})[.)]? ?[^\d\s.)]/.exec(text)?.[1]);
+
+/**
+ * Whether a paragraph goes on below the end of a page after a whole sentence: the site says so, or the next number is the
+ * one after its own.
+ */
+export function goesOnBelow(last, lines, place) {
+  const line = lines[place];
+  if (!last || !isProse(line.text) || isListed(line.text) || rankOf(line) || !/[.”"’]$/.test(last.text.trim())) return false;
+  const { className, style } = line.block;
+  const next = lines.slice(place + 1).find((each) => numberOf(each) && isProse(each.text));
+  return /(^|[\s_-])cont(inued|d)?($|[\s_-])/i.test(className) || style?.textIndent === "0px" ||
+    (/^\p{L}/u.test(line.text) && Boolean(next) && numberOf(next) === numberOf(last) + 1);
 }
 
 /** The letters beside the lines of a printed report, which begin anew on each page. */
@@ -52,7 +72,7 @@ function groupsOf(lines) {
 
 const ITEM = /^(\(?(\d{1,2}|\p{Ll}|[ivx]+)\)|\d{1,2}\.|[•–-]) ?[\p{L}"“]/u;
 // "418 THE INDIAN LAW REPORTS [VOL. LIII."
-const HEAD = /^\d{2,4} .*\p{Lu}{4}|\p{Lu}{4}.* \d{2,4}$/u;
+const HEAD = /^(\[[^\]]*\d\] )?\d{2,4} .*\p{Lu}{4}|\p{Lu}{4}.* \d{2,4}$/u;
 
 // So many lines can stand between the last line of a page and the first of the next.
 const MOST_BETWEEN = 16;
@@ -64,9 +84,15 @@ function isPrinted(lines) {
     count.get(line.text).length > 2 && /^\p{Ll}/u.test(lines[place + 1]?.text ?? "");
   const countsPages = ({ text }) => wording.volume.test(text) || wording.pageMark.test(text) ||
     (!isProse(text) && /^[-–—] ?\d+ ?[-–—] |\(\d+ of \d+\)|\b(page|image|leaf|folio) ?\d/i.test(text));
-  return lines.some(countsPages) || lines.some(cuts) ||
+  // Between sentences, "234" and "235" count the pages, too.
+  const numbers = [...count.keys()].filter((text) => /^\d{2,4}$/.test(text) && count.get(text).length === 1).map(Number);
+  const areCounted = numbers.length > 1 && numbers.every((each, place) => !place || each === numbers[place - 1] + 1);
+  return areCounted || lines.some(countsPages) || lines.some(cuts) ||
     lines.filter((line) => line.block.matches("pre") || heightOf(line) > 0).length > lines.length / 2;
 }
+
+/** Whether a line stands in a table of the court's own: those of a page's head have one row. */
+const isInTable = ({ block }) => cellOf(block)?.closest("table").rows.length > 1;
 
 /** Tells of lines whether they can stand at the head or foot of a page, and whether they surely do. */
 function headFilters(lines) {
@@ -79,16 +105,18 @@ function headFilters(lines) {
   const says = ({ text }) => isProse(text) || (isSentence(text) && sentenceWords(text).length > 0);
   // The court can list things within a sentence.
   const canBe = (line) => wording.pageMark.test(line.text) || ((countOf(line) > 2 || !says(line)) &&
-    !goesOn(line) && !ITEM.test(line.text) && !cellOf(line.block) && !line.block.closest(HEADINGS));
+    !goesOn(line) && !ITEM.test(line.text) && !isInTable(line) && !line.block.closest(HEADINGS));
   const isRepeated = (line) =>
     wording.pageMark.test(line.text) || /^\d{1,4}( ?\/ ?\d{1,4})?$/.test(line.text) || countOf(line) > 1;
   const isHead = (line) => isRepeated(line) || wording.caseNumber.test(line.text) ||
     (HEAD.test(line.text) && !sentenceWords(line.text).length);
-  return { nameOf, canBe, isRepeated, isHead };
+  const isSame = ({ text }) => wording.pageMark.test(text) || /^\d{3,4}$/.test(text) ||
+    (/\d{3}/.test(text) && lines.filter((line) => line.text === text).length > 1);
+  return { nameOf, canBe, isRepeated, isHead, isSame };
 }
 
 /** What stands between the halves of the sentences that end one page and begin the next. */
-function betweenPages(lines, { canBe, isRepeated, isHead }) {
+function betweenPages(lines, { canBe, isRepeated, isHead, isSame }) {
   const apart = new Set(groupsOf(lines).filter((group) => group.every(canBe)).flat());
   const found = [];
   for (const [place, line] of lines.entries()) {
@@ -98,6 +126,9 @@ function betweenPages(lines, { canBe, isRepeated, isHead }) {
     const next = below.find((each) => !canBe(each) ||
       !(isRepeated(each) || (apart.has(each) && (!isLikeIt(each) || isHead(each)))));
     const between = below.slice(0, Math.max(0, below.indexOf(next)));
+    // Where pages end with whole sentences, their heads tell: each page has the same.
+    const isMarked = between.some(({ text }) => wording.pageMark.test(text)) && between.every(isSame);
+    if (isMarked) found.push(...between);
     if (!between.some(isHead) || !isCut(line, next)) continue;
     // A number alone can be that of the next paragraph.
     const isTyped = (next.block.matches("pre") || heightOf(next) > 0) && formOf(next) === formOf(line);
@@ -120,6 +151,19 @@ export function linesOfPages(lines) {
   const isAnother = (line) => heads.has(filters.nameOf(line)) && filters.canBe(line) &&
     !REPEATED.some((name) => name.test(line.text));
   return new Set([...found, ...others.filter(isAnother)]);
+}
+
+/**
+ * Tells whether a line of a converted page belongs to the one above it, because those that begin with a small letter are
+ * built so, and those that begin with a number are not.
+ */
+export function builtToGoOn(lines) {
+  const formsOf = (pattern) => lines.filter(({ text }) => pattern.test(text) && isProse(text)).map(formOf);
+  const going = new Set(formsOf(/^\p{Ll}{2}/u));
+  const numbered = formsOf(/^\(?\d{1,3}[.)] ?\D/);
+  const isTold = numbered.length > 2 && !numbered.some((form) => going.has(form));
+  return (line, last) => isTold && going.has(formOf(line)) && !isListed(line.text) &&
+    [last?.text ?? "", line.text].every(isProse);
 }
 
 const middleOf = (numbers) => numbers.toSorted((one, other) => one - other)[Math.floor(numbers.length / 2)];

@@ -84,9 +84,20 @@ function isIndented(text, above) {
   return text.search(/\S/) > (isShort ? 0 : above.search(/\S/));
 }
 
-/** A site can have elements of its own for its paragraphs: no text goes on beside them. */
-const isOwnBlock = (element) => element.localName.includes("-") &&
-  [...element.parentNode.childNodes].every((node) => node.nodeType !== Node.TEXT_NODE || !node.data.trim());
+/**
+ * The names of a site's own elements for paragraphs, side by side with no text between them: unknown ones, or those in
+ * which a judgement's numbers stand.
+ */
+function namesOfParagraphs(nodes) {
+  if ([...nodes].some((node) => node.nodeType === Node.TEXT_NODE && node.data.trim())) return [];
+  const inline = [...nodes].filter((node) => isElement(node) && !node.matches(BLOCKS));
+  const named = Map.groupBy(inline, ({ localName }) => localName);
+  const beginSo = (some, pattern) => some.filter(({ textContent }) => pattern.test(textContent)).length;
+  // Converted pages have an element for each line, and sentences go on in the next.
+  const areWhole = (some) =>
+    beginSo(some, /^\s*\d{1,3}\. ?\p{Lu}.{40}/u) > 2 && !beginSo(some, /^\s*\p{Ll}/u);
+  return [...named.keys()].filter((name) => name.includes("-") || areWhole(named.get(name)));
+}
 
 /**
  * The lines that a person sees in an element, or in some of its nodes, each with its first node, the block that holds it
@@ -111,6 +122,7 @@ export function linesOf(root, isSeen = shown, nodes = root.childNodes, isGap = (
     breaks = 0;
   };
   const visit = (children, block, write = (text) => text) => {
+    const paragraphs = namesOfParagraphs(children);
     for (const child of children) {
       if (child.nodeType === Node.TEXT_NODE) {
         const texts = write(child.data).split(block.matches("pre") ? "\n" : /$^/);
@@ -126,7 +138,7 @@ export function linesOf(root, isSeen = shown, nodes = root.childNodes, isGap = (
         add(" ", block, child);
       } else if (isElement(child) && !child.matches(SILENT) && isSeen(child) && !isLineMark(child)) {
         // Two elements side by side without a word between them are two things, such as a court and a date.
-        const apart = child.matches(BLOCKS) || isOwnBlock(child);
+        const apart = child.matches(BLOCKS) || paragraphs.includes(child.localName);
         if (child.matches("br, hr")) end();
         if (child.matches("hr")) ++breaks;
         const follows = child.previousSibling?.nodeType === Node.ELEMENT_NODE;

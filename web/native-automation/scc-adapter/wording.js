@@ -334,11 +334,12 @@ export const wording = {
   besideParty: /[,(&]|\b(and|by|through|thr|rep)\b/i,
   // "V (2019) CPJ 12" is the fifth volume.
   parties: any(
-    /\S\s+-?v(\/?s|ersus)?[.-]?\s+(?!\(\d{4}\))\S/,
+    // "Mr. V. Rao" is a lawyer.
+    /(?<!(^|\s)(mr|mrs|ms|shri|sri|smt|dr)\.?)(?<=\S)\s+-?v(\/?s|ersus)?[.-]?\s+(?!\(\d{4}\))\S/,
     /^(\d+[.)] )?(in )?re\b[:,]? \S|\S, in re\b|^in the (goods|estate) of \S/,
     /^((\w+ ){0,2}court on its own motion\W*(\w+\W*){0,2}|suo mot[uo]\W*)$/),
   // What a page calls the parties, or a book puts before them
-  named: new RegExp("^((case|parties|title)( (name|title|details))?\\W*:\\W*|\\w{2,9}: |full text( of)?\\W+|" +
+  named: new RegExp("^((case|parties|title)( (name|title|details))?\\s*[:–—-]\\W*|\\w{2,9}: |full text( of)?\\W+|" +
     "((here|below) is |read )?the (order|judge?ment) in |\\d+\\.\\d+ )", "i"),
   // What leads from an article to the judgement that it prints
   announces: /\b(text|order|judge?ment|ruling)\b.*\b(in|of)\b|^the case( is|,) /i,
@@ -371,8 +372,13 @@ export const wording = {
     "appl(ied|ying)|rel(ied|ying)|referred|quot(ed|ing)|cit(ed|ing)(?! as)|(up)?held|set aside|see|cf|contra)\\b" +
     "(?=[^·•;]*\\||( also| up)* ?(by|in|on|to|with|from)\\b|\\W*$)|\\b(from|against|arising|impugned)\\b", "i"),
   // What an article calls any court, and what only sounds like one
-  anyCourt: /^(the )?(high|apex|trial|lower|district|civil|advocate) (court|commission)$/i,
+  anyCourt: /^(the )?(high|apex|trial|lower|district|civil|advocate|full) (court|commission)$/i,
   noCourt: /\b(texts?|judge?ments?|orders?|cases?|reports?|courts)\b|^(about|of|our|this|notice)\b/i,
+  // What can stand beside a citation or a day that is the case's own
+  factsName: new RegExp("\\b(the|of|in|on|at|as|and|now|later|since|dated?|day|decided|delivered|pronounced|(re)?printed|" +
+    "reported|cited|source|citation)\\b", "gi"),
+  // Where another fact begins in a line
+  factsLabel: /(?<!\S)(?=(?:court|bench|(?:neutral )?citation|date(?: of \w+)?|decided(?: on)?|case no\.?|coram) ?: )/i,
   // What can stand before the name of a court
   inThe: /^\W*((in|before|by)|(judge?ments?|orders?|decisions?)( ?\/ ?(judge?ments?|orders?))? of) the /i,
   leadsOn: /(\b(by|in|on|to|with|from|also)( the)?|:)\W*$/i,
@@ -384,7 +390,7 @@ export const wording = {
   // In "A v. B (Gujarat High Court)"
   courtBehind: /\s*\([^()]*\b(court|tribunal)\b[^()]*\)\W*$/i,
   caseNumber: any(
-    /\b(appeal|petition|suit|application|case|reference|writ|slp|w\.?p\.?)\b.*\bno\b.*\d/,
+    /\b(appeal|petition|suit|application|case|reference|decision|writ|slp|w\.?p\.?)\b.*\bno\b.*\d/,
     /\bno\.?\s*\d+.*\bof\s+\d{4}/,
     // "W.P.(C) 10233/2019", "CWP-123-2019", but not "12/03/2019"
     /((?<![\d/])\d{1,6}\/|[a-z]-\d{1,6}-)(1[89]|20)\d\d\b/),
@@ -394,6 +400,8 @@ export const wording = {
     /^(commentary|journal|editorial|news|note|book|form)s?\b/,
     /^case (note|comment)s?\b/),
   caseNote: /^case notes?\W*$/i,
+  // The title of what somebody has written about a case
+  aboutCase: /(^|[:–—-] )((a|the|some|case) )?(comment(ary|s)?|notes?|analysis|reflections) on |^(case )?summary( of)?: /i,
   law: /^(act|statute|rule|notification|circular|bill|treaty|form)s?$/i,
   labels: {
     documentId: /^(doc(ument)?\.?\s*(id|no|number|identifier)|doi|id)\b\.?/i,
@@ -417,11 +425,13 @@ export const wording = {
   // Before the day at the end of a judgement
   pronounced: /\b(pronounced|delivered)\b[^.]*$/i,
   // Before the citation of the judgement itself, beside its text
-  reportedAs: /\b(reported|cited?)\b(.{0,30}\b(as|in|at))?\W*$|\b(reference|citation)\W*$/i,
+  reportedAs: any(
+    /\b(reported|printed)\b(.{0,30}\b(as|in|at|also))?\W*$/,
+    /\bcited?\b(.{0,30}\b(as|at))?\W*$|\b(reference|citation|journal)( is)?\W*$/),
   notDecided: any(
-    /\b((updat|add|post|publish|print|join)ed|download|next date|by)\b/,
+    /\b((updat|add|post|publish|print|join)ed|publish date|download|next date|by)\b/,
     /\b(earlier|prior|previous|subsequent) history\b|\b(below|under appeal)\b/,
-    /reserv|\bhear(?!\w* (and|&) (decid|judg|order))|argu|\bfil(ed|ing)|institut|admitted/,
+    /reserv|\bhear(?!\w* (and|&) (decid|judg|order))|argu|\bfil(ed|ing)|institut|admitted|\b(replied|received|registered)\b/,
     /impugned|upload|modified|overrul|revers|(lower|trial) court|\b(report|letter|notice|notification)s? dated/),
   // Words that stand beside facts; several others make a sentence.
   beside: any(
@@ -580,14 +590,20 @@ export const wording = {
   leadsToPage: /\b(at|on|from|see|vide|paras?|paragraphs?)\W*$/i,
   // Where a page of the printed volume begins, or that of a certified copy, as in "RFA 12/2016 Page 1 of 3" or "- 2 -"
   pageMark: any(
-    /^\W*(page|image|leaf|folio)( no\.?)?:? ?\d{1,5}( of \d+)?\W*$/,
-    /^(.{2,40}\d( of |\/)\d{4}\W*)?page \d+ of \d+\W*$|^[-–—] ?\d{1,4} ?[-–—]$/),
+    // Each word is about pages, as in "View image 2 of 4 · Folio 211 verso".
+    new RegExp("^(?=.*\\b(page|image|leaf|folio)\\b.*\\d)(\\W|\\d+[rv]?\\b|\\b(page(-[A-Z]{2})?|image|leaf|folio|" +
+      "scan|view|see|show|open|recto|verso|of|no|the|original|print)(?![a-z]))+$"),
+    /^\W*view page (image|scan)\W*$|^[-–—] ?\d{1,4} ?[-–—]$/,
+    /^(.{2,40}\d( of |\/)\d{4}\W*|.{0,40}\bcourt\b.{0,20} )?page \d+ of \d+\W*$/,
+    // What a signature leaves on a page
+    /^(digitally signed by|signature not verified|location: high court)\b/),
   // The same in the middle of a line, unless it belongs to a reference
-  pageInText: /(?<!\b(at|on|from|see|vide) )\[(page( no\.?)? ?|p\. ?|\*)\d{1,5}\]/gi,
+  pageInText: /(?<!\b(at|on|from|see|vide) )\[(page( no\.?)? ?|(p|f|fol)\. ?|\*)\d{1,5}[rv]?\]/gi,
   // "612 THE INDIAN LAW REPORTS [VOL. LIII.", "VOL. LIII.] CALCUTTA SERIES 613"
-  volume: new RegExp("^(1[89]|20)\\d\\d\\] .{3,80} \\d{2,4}$|^VOL\\b[^a-z]* \\d{2,4}$|" +
+  volume: new RegExp("^\\d{3,4} [A-Z]{4}.{3,80} v\\. .{3,80} (1[89]|20)\\d\\d$|^\\d{2,4} [^a-z]{8,}\\[VOL\\b[^a-z]*$|" +
+    "^(1[89]|20)\\d\\d\\] .{3,80} \\d{2,4}$|^VOL\\b[^a-z]* \\d{2,4}$|" +
     "^\\d{2,4} [^a-z]*\\b(REPORTS?|JOURNAL|SERIES|APPEALS|CASES)\\b[^a-z]*[[(][^a-z]*$|" +
-    "\\bv\\..*\\([^()]*\\bJJ?\\.\\)\\s*\\d{2,4}$"),
+    "\\bv\\..*\\([^()]*\\bJJ?\\.\\)\\s*([A-Z]\\w+ )?\\d{2,4}$"),
   notice: any(
     /^(©|copyright (©|\(c\)|\d{4}|scc\b)|subscribe to|please (login|log in|sign in))/,
     /^this (judge?ment|document|copy) is for the (\w+ )?use of\b/),
