@@ -1,7 +1,7 @@
 // The texts of a document, one for each paragraph, as far as its layout tells.
 
 import { wording } from "./wording.js";
-import { besideIn, BLOCKS, HEADINGS, isElement, isProse, linesOf, tidy } from "./text.js";
+import { besideIn, BLOCKS, HEADINGS, isElement, isProse, linesOf, sentenceWords, tidy } from "./text.js";
 import { citationsIn, datesIn } from "./citations.js";
 import { openerOf, panelsIn } from "./sections.js";
 import { hiddenWithin, hides } from "./styles.js";
@@ -40,9 +40,10 @@ function toolsIn(root) {
     .filter(({ textContent }) => textContent.length < 40 && wording.badge.test(textContent));
   const tools = [...alike.values()].filter((some) => some.length >= OFTEN && some.every(isBesideSentences)).flat();
   // "Facts" right before "2. The tenant …" in a paragraph
-  const labels = [...root.querySelectorAll("b, small, span")].filter(({ previousSibling, nextSibling, textContent }) =>
-    !previousSibling && /^[^\d.]{3,40}$/.test(textContent) &&
-    /^\s*\d{1,3}\. \p{Lu}/u.test(textOfSome(nextSibling, nextSibling?.nextSibling)));
+  const labels = [...root.querySelectorAll("b[class], small[class], span[class]")]
+    .filter(({ previousSibling, nextSibling, textContent }) => !previousSibling && /^[^\d.]{3,40}$/.test(textContent) &&
+      !sentenceWords(textContent).length &&
+      /^\s*\d{1,3}\. \p{Lu}/u.test(textOfSome(nextSibling, nextSibling?.nextSibling)));
   const ofSite = [...Map.groupBy(labels, ({ className }) => className).values()].filter(({ length }) => length > 1).flat();
   return new Set([...badges, ...tools, ...ofSite]);
 }
@@ -136,9 +137,11 @@ function shortLineFilter(lines) {
 
 /** Whether "[page 12]" in the texts counts the pages of the printed volume, rather than those of a file. */
 function hasPageMarks(lines) {
-  const pages = lines.flatMap(({ text }) => text.match(wording.pageInText) ?? [])
-    .filter((mark) => !mark.includes("*")).map((mark) => Number(/\d+/.exec(mark)[0]));
-  return pages.every((page, place) => !place || [0, 1].includes(page - pages[place - 1]));
+  const marks = lines.flatMap(({ text }) => text.match(wording.pageInText) ?? []).filter((mark) => !mark.includes("*"));
+  const pageOf = (mark) => Number(/\d+/.exec(mark)[0]);
+  // A folio has two sides, as "[f. 2r]" and "[f. 2v]" tell.
+  return marks.every((mark, place) => !place || pageOf(mark) === pageOf(marks[place - 1]) + 1 ||
+    (/\dv/.test(mark) && pageOf(mark) === pageOf(marks[place - 1])));
 }
 
 // So many texts can stand on a page before its judgement begins at least.
@@ -163,9 +166,9 @@ export function blocksOf(root) {
     const { block } = line;
     const text = hasPages ? tidy(line.text.replace(wording.pageInText, " ")) : line.text;
     const last = blocks.at(-1);
-    // The head of the first page can name the court.
-    const tellsCourt = blocks.length < FIRST && /\bcourt\b/i.test(text);
-    const tellsPage = !text || (wording.pageMark.test(text) && !tellsCourt) || ofPages.has(line);
+    // The head of the first page can name the court and the citation.
+    const tellsCase = blocks.length < FIRST && (/\bcourt\b/i.test(text) || citationsIn(text).length > 0);
+    const tellsPage = !text || (!tellsCase && (wording.pageMark.test(text) || ofPages.has(line)));
     if (tellsPage && (line.breaks || last?.end !== block)) {
       mark = line;
       continue;

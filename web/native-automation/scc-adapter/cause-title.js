@@ -41,7 +41,7 @@ const isCaption = ({ text }) => !wording.registration.test(text) && (
   [wording.caption, wording.caseNumber, wording.speaker].some((pattern) => pattern.test(text)));
 
 /** Whether a line only tells more of the party above it, as "(PAN: AAXPB0000X)" does. */
-const isDetail = ({ text }) => /^\(.*\)$|^(pan|tan|cin|gstin)\b ?:/i.test(text);
+const isDetail = ({ text }) => /^\((?!\w{1,3}\)).*\)$|^(pan|tan|cin|gstin)\b ?:/i.test(text);
 
 /** The place of the first party's name: below its role, or above its address, its lawyer and its role. */
 function firstParty(lines, versus) {
@@ -49,7 +49,8 @@ function firstParty(lines, versus) {
   const label = above.slice(0, -1).findLastIndex(isLabel);
   if (label >= 0) return label + 1;
   const told = above.findLastIndex((line, place) => place >= versus - 4 && roleIn(line));
-  const party = told < 0 ? above.findLastIndex((line) => !isDetail(line)) : told;
+  const named = above.findLastIndex((line) => !isDetail(line));
+  const party = told >= 0 ? told : named < 0 || isCaption(lines[named]) ? versus - 1 : named;
   let first = party && isRole(lines[party]) ? party - 1 : party;
   const { part } = lines[first];
   while (part !== lines[versus].part && lines[first - 1]?.part === part && !isCaption(lines[first - 1])) --first;

@@ -2,7 +2,7 @@
 
 import { wording } from "./wording.js";
 import { inOneScript, linesOf, tidy } from "./text.js";
-import { citationKey, citationsIn, withoutCitations } from "./citations.js";
+import { citationKey, citationsIn, datesIn, withoutCitations } from "./citations.js";
 import { factsIn, isCourt, leadsToName } from "./doubt.js";
 import { factsOf, hasOnlyFacts, isCited, leadsToAnother, ownPart, partiesIn } from "./facts.js";
 import { closingDays } from "./days.js";
@@ -119,8 +119,7 @@ const SUPREME = /\b(INSC|S\.? ?C\.? ?R\.?|AIR \d{4} SC) \(?\d/i;
 
 /** What a page tells of its judgement: `top` and `paragraphs` are its parts, `read` what the court says there. */
 export function descriptionOf(root, blocks, { top, paragraphs }, read) {
-  const lines = withoutTools(joinParties(top));
-  const facts = describe(lines, paragraphs, closingDays(read));
+  const facts = describe(withoutTools(joinParties(top)), paragraphs, closingDays(read));
   const outside = (some) => {
     // The number of a paragraph can stand apart from it, on either side.
     const spellings = ({ text }) => [text, text.replace(/^\S+ /, "")];
@@ -135,17 +134,14 @@ export function descriptionOf(root, blocks, { top, paragraphs }, read) {
   }
   // The day can stand between the parties and the judgement, among headnotes.
   const headnotes = new Set(read.slice(0, read.findIndex(({ kind }) => kind === "judgment")).map(({ block }) => block));
-  if (headnotes.size && !facts.date) {
-    const below = blocks.filter(({ block }) => headnotes.has(block)).flatMap((each) => each.lines);
-    facts.date = describe([...lines, ...below.filter(({ text }) => hasOnlyFacts(text))], paragraphs, []).date;
-  }
+  const below = blocks.filter(({ block }) => headnotes.has(block)).flatMap((each) => each.lines);
+  const isDay = ({ text }, place) => datesIn(text).length === 1 && hasOnlyFacts(text) && !/:$/.test(below[place - 1]?.text);
+  facts.date ||= datesIn(below.find(isDay)?.text ?? "")[0] ?? "";
   const isSupreme = /^(in )?(the )?supreme court\b/i.test(facts.court);
   if (SUPREME.test(facts.citation) && !isSupreme) facts.court = "Supreme Court of India";
   if (facts.citation) return facts;
-  // The head of each page can name it, and that of the window.
-  const heads = linesOf(root).filter(({ text }) => wording.labels.citation.test(text) && text.length < 80);
-  const beside = outside(read.filter(({ isUnsure }) => !isUnsure));
-  const doubtful = citationsBeside([...beside, { lines: [...heads, { text: root.ownerDocument.title }] }], facts.title);
+  const title = { lines: [{ text: root.ownerDocument.title }] };
+  const doubtful = citationsBeside([...outside(read.filter(({ isUnsure }) => !isUnsure)), title], facts.title);
   const isOne = new Set(doubtful.map(citationKey)).size === 1;
   return { ...facts, citation: isOne ? doubtful[0] : "", doubtful: [...facts.doubtful, ...doubtful] };
 }

@@ -158,7 +158,13 @@ function firstWords(blocks, place, parties) {
     if (!cellOf(each.block)) other = isOwn ? 0 : other + 1;
     if (isOwn) first = index;
   }
-  return blocks.slice(first, place);
+  // What the court quotes there can be built otherwise.
+  const found = [];
+  for (const each of blocks.slice(first, place)) {
+    const isOwn = forms.includes(formOf(each)) || (found.at(-1)?.isOwn && /:$/.test(found.at(-1).each.text));
+    found.push({ each, isOwn: isOwn && isSentence(each.text) });
+  }
+  return found;
 }
 
 /**
@@ -267,13 +273,13 @@ function partsOf(blocks, isFootnote, filter) {
     if (!isNumber(each)) above = each;
   }
   if (begun === null) return { top, paragraphs };
-  const first = firstWords(blocks, begun, parties).filter((each) => top.some(({ part }) => part === each));
-  // Who speaks shows in the lines between them, too. These stay at the top.
-  const isLine = ({ text }) => !isSentence(text);
-  const own = first.map((each) =>
-    ({ ...each, kind: "judgment", mark: numberOf(each), isAssumed: true, isOfTop: isLine(each) }));
+  // Who speaks shows in what stands between them, too. That stays at the top.
+  const first = firstWords(blocks, begun, parties).filter(({ each }) => top.some(({ part }) => part === each));
+  const own = first.map(({ each, isOwn }) =>
+    ({ ...each, kind: "judgment", mark: numberOf(each), isAssumed: true, isOfTop: !isOwn }));
+  const moved = new Set(first.filter(({ isOwn }) => isOwn).map(({ each }) => each));
   return {
-    top: top.filter(({ part }) => isLine(part) || !first.includes(part)),
+    top: top.filter(({ part }) => !moved.has(part)),
     paragraphs: paragraphs.toSpliced(paragraphs.findIndex(({ isAssumed }) => isAssumed), 0, ...own),
   };
 }
@@ -331,8 +337,9 @@ function suggestedIn(blocks) {
 }
 
 /** Whether a text is only the letter of the item beside it, in a cell or part of its own. */
-const isItemsLetter = ({ text, block }, next) => /^\(?(\p{Ll}|[ivx]{2,5})[.)]$/u.test(text) && Boolean(next) &&
-  block !== next.block && block.parentElement === next.block.parentElement && block.parentElement.children.length === 2;
+const isItemsLetter = ({ text, block }, next) => /^\(?(\p{Ll}|[ivx]{2,5})[.)]$/u.test(text) && text !== "v." &&
+  Boolean(next) && block !== next.block && block.parentElement === next.block.parentElement &&
+  block.parentElement.children.length === 2;
 
 /** The texts with the letters of their items. */
 const withLetters = (blocks) => blocks.flatMap((each, place) => {

@@ -41,7 +41,7 @@ function ownTexts(texts, title) {
     const own = ownPart(text);
     leadsOn = leadsToAnother(text);
     const [day = ""] = DECIDED.exec(text) ?? [];
-    if (isProse(text)) return factsWithin(text).join(" | ");
+    if (isProse(text)) return (wording.courtBelow.test(text) ? [day] : factsWithin(text)).join(" | ");
     return hasParties && !sameParties(own, title) ? "" : own.includes(day) ? own : `${own} ${day}`;
   });
 }
@@ -152,7 +152,7 @@ const partOf = (title) => title.split(/ [|•·›»] /).find((part) => wording.
 /** A title as far as it names the parties, without what calls it so, the citation or the day that may follow. */
 export function partiesIn(title) {
   const named = namesTold(partOf(title).split(citationsIn(title)[0] ?? "\n")[0]
-    .replace(wording.named, "").replace(/^(\d+\. (?=\D)|Case (is )?(?=\p{Lu}))/u, ""));
+    .replace(wording.named, "").replace(/^\d+\. (?=\D)/, ""));
   return withoutRoles(named.replace(DAY_BEHIND, "").replace(wording.courtBehind, "")
     .replace(/[\s,:;([*†‡–—"”-]+$/, "").replace(/^\(([^()]+)\)$/, "$1")) || title;
 }

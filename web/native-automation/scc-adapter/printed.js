@@ -21,7 +21,8 @@ export function isCut(last, { text, block }) {
   const isApart = !last || wording.versus.test(text) || [last, { block }].some(rankOf) ||
     Boolean(last.block.closest(QUOTATIONS)) !== Boolean(block.closest(QUOTATIONS));
   // "Orchard v." and "Dr." are no ends, but "of it." is one.
-  const hasEnded = /([:;?!।]|(?<!\b(\p{L}|\p{Lu}\p{L}|vs|no))\.)[^\p{L}\p{N}]*$/u.test(last?.text);
+  const hasEnded = /([:;?!।]|(?<!\b(\p{L}|\p{Lu}\p{L}|vs))\.)[^\p{L}\p{N}]*$/u.test(last?.text) &&
+    !(/\bno\.$/.test(last?.text) && /^\d/.test(text));
   // In a sentence, "R. Thangaraj" is no item.
   const isName = /^\p{Lu}\. ?\p{Lu}/u.test(text) && isProse(last?.text ?? "");
   const isLed = REFERENCE.test(last?.text ?? "") && isProse(last.text);
@@ -30,7 +31,7 @@ export function isCut(last, { text, block }) {
     (/[\p{L}\p{N},.]$/u.test(last.text) && sentenceWords(last.text).length > 2 && !wording.delivered.test(last.text));
 }
 
-const numberOf = ({ text }) => Number(/^\W?(\d{1,3})[.)]? ?[^\d\s.)]/.exec(text)?.[1]);
+const paragraphNumber = ({ text }) => Number(/^\W?(\d{1,3})[.)]? ?[^\d\s.)]/.exec(text)?.[1]);
 
 /**
  * Whether a paragraph goes on below the end of a page after a whole sentence: the site says so, or the next number is the
@@ -39,10 +40,12 @@ const numberOf = ({ text }) => Number(/^\W?(\d{1,3})[.)]? ?[^\d\s.)]/.exec(text)
 export function goesOnBelow(last, lines, place) {
   const line = lines[place];
   if (!last || !isProse(line.text) || isListed(line.text) || rankOf(line) || !/[.”"’]$/.test(last.text.trim())) return false;
+  if (last.block.closest(QUOTATIONS) !== line.block.closest(QUOTATIONS)) return false;
   const { className, style } = line.block;
-  const next = lines.slice(place + 1).find((each) => numberOf(each) && isProse(each.text));
-  return /(^|[\s_-])cont(inued|d)?($|[\s_-])/i.test(className) || style?.textIndent === "0px" ||
-    (/^\p{L}/u.test(line.text) && Boolean(next) && numberOf(next) === numberOf(last) + 1);
+  const isFlush = style?.textIndent === "0px" && last.block.style?.textIndent !== "0px";
+  const next = lines.slice(place + 1).find((each) => paragraphNumber(each) && isProse(each.text));
+  return /(^|[\s_-])cont(inued|d)?($|[\s_-])/i.test(className) || isFlush ||
+    (/^\p{L}/u.test(line.text) && Boolean(next) && paragraphNumber(next) === paragraphNumber(last) + 1);
 }
 
 /** The letters beside the lines of a printed report, which begin anew on each page. */
@@ -110,13 +113,14 @@ function headFilters(lines) {
     wording.pageMark.test(line.text) || /^\d{1,4}( ?\/ ?\d{1,4})?$/.test(line.text) || countOf(line) > 1;
   const isHead = (line) => isRepeated(line) || wording.caseNumber.test(line.text) ||
     (HEAD.test(line.text) && !sentenceWords(line.text).length);
+  const spelled = Map.groupBy(lines, ({ text }) => text);
   const isSame = ({ text }) => wording.pageMark.test(text) || /^\d{3,4}$/.test(text) ||
-    (/\d{3}/.test(text) && lines.filter((line) => line.text === text).length > 1);
+    (/\d{3}/.test(text) && spelled.get(text).length > 1);
   return { nameOf, canBe, isRepeated, isHead, isSame };
 }
 
 /** What stands between the halves of the sentences that end one page and begin the next. */
-function betweenPages(lines, { canBe, isRepeated, isHead, isSame }) {
+function betweenPages(lines, { canBe, isRepeated, isHead }) {
   const apart = new Set(groupsOf(lines).filter((group) => group.every(canBe)).flat());
   const found = [];
   for (const [place, line] of lines.entries()) {
@@ -126,9 +130,6 @@ function betweenPages(lines, { canBe, isRepeated, isHead, isSame }) {
     const next = below.find((each) => !canBe(each) ||
       !(isRepeated(each) || (apart.has(each) && (!isLikeIt(each) || isHead(each)))));
     const between = below.slice(0, Math.max(0, below.indexOf(next)));
-    // Where pages end with whole sentences, their heads tell: each page has the same.
-    const isMarked = between.some(({ text }) => wording.pageMark.test(text)) && between.every(isSame);
-    if (isMarked) found.push(...between);
     if (!between.some(isHead) || !isCut(line, next)) continue;
     // A number alone can be that of the next paragraph.
     const isTyped = (next.block.matches("pre") || heightOf(next) > 0) && formOf(next) === formOf(line);
@@ -137,6 +138,14 @@ function betweenPages(lines, { canBe, isRepeated, isHead, isSame }) {
   }
   return found;
 }
+
+/** What stands below a sentence beside the number of a page, and is the same on others. */
+const besideNumbers = (lines, isSame) => lines.flatMap((line, place) => {
+  if (!isProse(line.text)) return [];
+  const below = lines.slice(place + 1, place + MOST_BETWEEN);
+  const same = below.slice(0, Math.max(0, below.findIndex((each) => !isSame(each))));
+  return same.some(({ text }) => wording.pageMark.test(text)) ? same : [];
+});
 
 /** What each page of a printed or converted judgement has at its head, its foot and its margin. */
 export function linesOfPages(lines) {
@@ -150,7 +159,7 @@ export function linesOfPages(lines) {
   const heads = new Set([...found].map(filters.nameOf).filter((name) => lettersIn(name).length > 8));
   const isAnother = (line) => heads.has(filters.nameOf(line)) && filters.canBe(line) &&
     !REPEATED.some((name) => name.test(line.text));
-  return new Set([...found, ...others.filter(isAnother)]);
+  return new Set([...found, ...besideNumbers(others, filters.isSame), ...others.filter(isAnother)]);
 }
 
 /**

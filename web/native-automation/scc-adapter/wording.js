@@ -374,6 +374,7 @@ export const wording = {
   // What an article calls any court, and what only sounds like one
   anyCourt: /^(the )?(high|apex|trial|lower|district|civil|advocate|full) (court|commission)$/i,
   noCourt: /\b(texts?|judge?ments?|orders?|cases?|reports?|courts)\b|^(about|of|our|this|notice)\b/i,
+  courtBelow: /\b(below|appeal(ed)?|impugned|lower)\b/i,
   // What can stand beside a citation or a day that is the case's own
   factsName: new RegExp("\\b(the|of|in|on|at|as|and|now|later|since|dated?|day|decided|delivered|pronounced|(re)?printed|" +
     "reported|cited|source|citation)\\b", "gi"),
@@ -591,8 +592,8 @@ export const wording = {
   // Where a page of the printed volume begins, or that of a certified copy, as in "RFA 12/2016 Page 1 of 3" or "- 2 -"
   pageMark: any(
     // Each word is about pages, as in "View image 2 of 4 · Folio 211 verso".
-    new RegExp("^(?=.*\\b(page|image|leaf|folio)\\b.*\\d)(\\W|\\d+[rv]?\\b|\\b(page(-[A-Z]{2})?|image|leaf|folio|" +
-      "scan|view|see|show|open|recto|verso|of|no|the|original|print)(?![a-z]))+$"),
+    new RegExp("^(?=.*\\b(page|image|leaf|folio)\\b.*\\d)([^\\w\\u00c0-\\u1fff\\u2c00-\\ud7ff]|\\d+[rv]?\\b|" +
+      "\\b(page(-[A-Z]{2})?|image|leaf|folio|scan|view|see|show|open|recto|verso|of|no|the|original|print)(?![a-z]))+$"),
     /^\W*view page (image|scan)\W*$|^[-–—] ?\d{1,4} ?[-–—]$/,
     /^(.{2,40}\d( of |\/)\d{4}\W*|.{0,40}\bcourt\b.{0,20} )?page \d+ of \d+\W*$/,
     // What a signature leaves on a page
