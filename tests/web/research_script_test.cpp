@@ -72,6 +72,13 @@ class ResearchScript : public testing::Test {
     return parseJson(inScript("return JSON.stringify(await window.__velmorSCC(" + message.dump() +
                               ").catch(({ message }) => ({ failure: message })))"));
   }
+  /// What the script reads on a judgement's page.
+  Json readPage(const std::string& page) {
+    std::ofstream(folder_.path() / "page") << page;
+    site.pages["/Members/NoteView.aspx"] = folder_.path() / "page";
+    open("/Members/NoteView.aspx");
+    return ask("SCC_READ_CITATION_RESULT");
+  }
   /// Asks for what leaves the page, and at once for the state: soon nobody is there to answer.
   std::string leave(const char* type, Json message = Json::object()) {
     message["type"] = type;
@@ -97,6 +104,7 @@ class ResearchScript : public testing::Test {
   std::vector<std::string> windows;
 
  private:
+  TemporaryFolder folder_;
   Ref<WebKitWebView> view_;
 };
 
@@ -724,8 +732,6 @@ TEST_F(ResearchScript, ReadsAJudgementToItsLastPage) {
 }
 
 TEST_F(ResearchScript, LeavesOutWhatStandsAroundAJudgement) {
-  const TemporaryFolder folder;
-  site.pages["/Members/NoteView.aspx"] = folder.path() / "page";
   const std::string other =
       "<p><a href='NoteView.aspx?ref=VD-2'>Banu v. Union</a>, (2018) 7 SCC 9<p>The appeal against "
       "the decree is dismissed.";
@@ -733,49 +739,37 @@ TEST_F(ResearchScript, LeavesOutWhatStandsAroundAJudgement) {
        {"<h3>Cases citing this judgment</h3>" + other, "<div><h4>Next judgment</h4>" + other + "</div>",
         std::string("<h3>Comments (1)</h3><p>An appeal would have been the proper remedy."),
         "<td><h3>Recent judgments</h3>" + other}) {
-    std::ofstream(folder.path() / "page") << "<table><tr><td><h1>Asha v. State</h1><p>(2019) 4 SCC "
-                                             "501<h2>Judgment</h2><p>The suit was decreed.<p>The "
-                                             "appeal must therefore succeed."
-                                          << around;
-    open("/Members/NoteView.aspx");
-    EXPECT_EQ(ask("SCC_READ_CITATION_RESULT")["text"],
+    EXPECT_EQ(readPage("<table><tr><td><h1>Asha v. State</h1><p>(2019) 4 SCC "
+                       "501<h2>Judgment</h2><p>The suit was decreed.<p>The "
+                       "appeal must therefore succeed." +
+                       around)["text"],
               "The suit was decreed.\n\nThe appeal must therefore succeed.")
         << around;
   }
 }
 
 TEST_F(ResearchScript, ReadsAJudgementFromItsFirstWordsOn) {
-  const TemporaryFolder folder;
-  site.pages["/Members/NoteView.aspx"] = folder.path() / "page";
-  std::ofstream(folder.path() / "page")
-      << "<h1>Asha v. State</h1><p>(2019) 4 SCC 501<h4>Introduction</h4>"
-         "<p class=j>The petitioner keeps a sewing machine in her flat.<div class=note>Rukmini comments</div>"
-         "<h4>The rule</h4><p class=j>The petitioner's neighbours rely on this rule:"
-         "<table><tr><td>(a)<td>No member shall carry on a trade which causes noise.</table>"
-         "<p class=j>There was no noise. The learned judge heard the machine himself.<p class=j>The "
-         "petitioner "
-         "has sewn there for ten years.<p class=j>The petition is allowed.";
-  open("/Members/NoteView.aspx");
-  const std::string read = ask("SCC_READ_CITATION_RESULT")["text"];
+  const std::string read = readPage(
+      "<h1>Asha v. State</h1><p>(2019) 4 SCC 501<h4>Introduction</h4>"
+      "<p class=j>The petitioner keeps a sewing machine in her flat.<div class=note>Rukmini comments</div>"
+      "<h4>The rule</h4><p class=j>The petitioner's neighbours rely on this rule:"
+      "<table><tr><td>(a)<td>No member shall carry on a trade which causes noise.</table>"
+      "<p class=j>There was no noise. The learned judge heard the machine himself.<p class=j>The "
+      "petitioner "
+      "has sewn there for ten years.<p class=j>The petition is allowed.")["text"];
   EXPECT_TRUE(read.starts_with("The petitioner keeps a sewing machine in her flat.")) << read;
   EXPECT_NE(read.find("\n\n(a) No member shall carry on a trade which causes noise."), read.npos) << read;
 }
 
 TEST_F(ResearchScript, TakesNoItemOfAnOrderForVersus) {
-  const TemporaryFolder folder;
-  site.pages["/Members/NoteView.aspx"] = folder.path() / "page";
-  std::ofstream(folder.path() / "page")
-      << "<h1>Asha v. State</h1><p>(2019) 4 SCC 501<p>ORDER<p>Per Rao, Member<table><tr><td>1)<td>The "
-         "appellant was not heard by the Forum.<tr><td>2)<td>We pass this order:<tr><td>iv)<td>The appeal is "
-         "allowed.<tr><td>v)<td>No costs.</table>";
-  open("/Members/NoteView.aspx");
-  const std::string text = ask("SCC_READ_CITATION_RESULT")["text"];
+  const std::string text = readPage(
+      "<h1>Asha v. State</h1><p>(2019) 4 SCC 501<p>ORDER<p>Per Rao, Member<table><tr><td>1)<td>The "
+      "appellant was not heard by the Forum.<tr><td>2)<td>We pass this order:<tr><td>iv)<td>The appeal is "
+      "allowed.<tr><td>v)<td>No costs.</table>")["text"];
   EXPECT_TRUE(text.starts_with("1. The appellant was not heard by the Forum.")) << text;
 }
 
 TEST_F(ResearchScript, TellsThePagesOfAPrintedVolumeFromWordsOfTheCourt) {
-  const TemporaryFolder folder;
-  site.pages["/Members/NoteView.aspx"] = folder.path() / "page";
   const std::vector<std::pair<std::string, std::string>> cases{
       {"<pre>The suit was decreed by the learned\n\n\n612    THE LAW REPORTS    [1934\n\n\njudge of the "
        "town, and rightly.</pre>",
@@ -797,66 +791,52 @@ TEST_F(ResearchScript, TellsThePagesOfAPrintedVolumeFromWordsOfTheCourt) {
       {"<p>Page 1 of 3<p>Issue No. 1<p>1. The wall fell.<p>Page 2 of 3<p>Issue No. 2<p>2. The rent was paid.",
        "Issue No. 1\n\n1. The wall fell.\n\nIssue No. 2\n\n2. The rent was paid."}};
   for (const auto& [text, read] : cases) {
-    std::ofstream(folder.path() / "page") << "<h1>Asha v. State</h1><p>(2019) 4 SCC 501<h2>Judgment</h2>"
-                                          << text << "<p>The appeal must therefore fail.";
-    open("/Members/NoteView.aspx");
-    EXPECT_EQ(ask("SCC_READ_CITATION_RESULT")["text"], read + "\n\nThe appeal must therefore fail.");
+    EXPECT_EQ(readPage("<h1>Asha v. State</h1><p>(2019) 4 SCC 501<h2>Judgment</h2>" + text +
+                       "<p>The appeal must therefore fail.")["text"],
+              read + "\n\nThe appeal must therefore fail.");
   }
 }
 
 TEST_F(ResearchScript, ReadsOnBelowWhatTheCourtItselfListsAndQuotes) {
-  const TemporaryFolder folder;
-  site.pages["/Members/NoteView.aspx"] = folder.path() / "page";
-  std::ofstream(folder.path() / "page")
-      << "<h1>Asha v. State</h1><p>(2019) 4 SCC 501<h2>Judgment</h2><p>The suit was decreed.<p>Counsel "
-         "relied on:"
-         "<p>(i) <a href='NoteView.aspx?ref=VD-2'>Banu v. Union</a>, (2018) 7 SCC 9"
-         "<p>(ii) <a href='NoteView.aspx?ref=VD-3'>Chand v. State</a>, (2017) 3 SCC 5"
-         "<div class=note>Our comment: The second one was overruled last year.</div>"
-         "<p>Neither of them helps the appellant. The bank wrote to him:"
-         "<p class=letter>You are called upon to show cause.<p class=letter>If you do not reply, you will "
-         "have to go."
-         "<p>The appeal must therefore fail.";
-  open("/Members/NoteView.aspx");
-  EXPECT_EQ(ask("SCC_READ_CITATION_RESULT")["text"],
-            "The suit was decreed.\n\nCounsel relied on:\n\n(i) Banu v. Union, (2018) 7 SCC 9\n\n"
-            "(ii) Chand v. State, (2017) 3 SCC 5\n\n"
-            "Neither of them helps the appellant. The bank wrote to him:\n\n"
-            "You are called upon to show cause.\n\nIf you do not reply, you will have to go.\n\n"
-            "The appeal must therefore fail.");
+  EXPECT_EQ(
+      readPage(
+          "<h1>Asha v. State</h1><p>(2019) 4 SCC 501<h2>Judgment</h2><p>The suit was decreed.<p>Counsel "
+          "relied on:"
+          "<p>(i) <a href='NoteView.aspx?ref=VD-2'>Banu v. Union</a>, (2018) 7 SCC 9"
+          "<p>(ii) <a href='NoteView.aspx?ref=VD-3'>Chand v. State</a>, (2017) 3 SCC 5"
+          "<div class=note>Our comment: The second one was overruled last year.</div>"
+          "<p>Neither of them helps the appellant. The bank wrote to him:"
+          "<p class=letter>You are called upon to show cause.<p class=letter>If you do not reply, you will "
+          "have to go."
+          "<p>The appeal must therefore fail.")["text"],
+      "The suit was decreed.\n\nCounsel relied on:\n\n(i) Banu v. Union, (2018) 7 SCC 9\n\n"
+      "(ii) Chand v. State, (2017) 3 SCC 5\n\n"
+      "Neither of them helps the appellant. The bank wrote to him:\n\n"
+      "You are called upon to show cause.\n\nIf you do not reply, you will have to go.\n\n"
+      "The appeal must therefore fail.");
 }
 
 TEST_F(ResearchScript, ReadsTheJudgementBehindItsTab) {
-  const TemporaryFolder folder;
-  const auto page = folder.path() / "page";
-  site.pages["/Members/NoteView.aspx"] = page;
   const std::string parts =
       "<div>Property - Lease - Trees</div><div style='display: none'><p>Leave granted.</p><p>The appeal "
       "fails.</p></div><div style='display: none'>Write a note on this judgment here.</div>";
   for (const auto& below : {parts, "<div>" + parts + "</div>"}) {
-    std::ofstream(page)
-        << "<h1>Asha Rao v. State</h1><p>(2019) 4 SCC 501</p><ul><li><a "
-           "href='javascript:show(0)'>Headnotes</a><li><a href='javascript:show(1)'>Judgment</a>"
-           "<li><a href='javascript:show(2)'>My notes</a></ul>"
-        << below;
-    open("/Members/NoteView.aspx");
-    const auto read = ask("SCC_READ_CITATION_RESULT");
+    const auto read = readPage(
+        "<h1>Asha Rao v. State</h1><p>(2019) 4 SCC 501</p><ul><li><a "
+        "href='javascript:show(0)'>Headnotes</a><li><a href='javascript:show(1)'>Judgment</a>"
+        "<li><a href='javascript:show(2)'>My notes</a></ul>" +
+        below);
     EXPECT_EQ(read["summary"], "Property - Lease - Trees") << below;
     EXPECT_EQ(read["text"], "Leave granted.\n\nThe appeal fails.") << below;
   }
 }
 
 TEST_F(ResearchScript, ReadsTheJudgementInADialogRatherThanWhatLiesBelow) {
-  const TemporaryFolder folder;
-  const auto page = folder.path() / "page";
-  std::ofstream(page)
-      << "<table><tr><td><a href='NoteView.aspx?ref=VD-9'>X v. Y</a><tr><td>SEN, J.- The appeal "
-         "must fail.</table><form role=dialog>Send X v. Y to a friend</form><div role=dialog>"
-         "<h2>Applicant v. State</h2><p><span>Citation</span>AIR 1961 SC 1411</p>"
-         "<h3>Judgment</h3><p>The appeal is allowed.";
-  site.pages["/Members/NoteView.aspx"] = page;
-  open("/Members/NoteView.aspx");
-  const auto read = ask("SCC_READ_CITATION_RESULT");
+  const auto read = readPage(
+      "<table><tr><td><a href='NoteView.aspx?ref=VD-9'>X v. Y</a><tr><td>SEN, J.- The appeal "
+      "must fail.</table><form role=dialog>Send X v. Y to a friend</form><div role=dialog>"
+      "<h2>Applicant v. State</h2><p><span>Citation</span>AIR 1961 SC 1411</p>"
+      "<h3>Judgment</h3><p>The appeal is allowed.");
   EXPECT_EQ(read["citation"], "AIR 1961 SC 1411") << "Only its style keeps it apart from its name.";
   EXPECT_EQ(read["text"], "The appeal is allowed.");
 }
@@ -1267,9 +1247,6 @@ TEST_F(ResearchScript, TellsJudgementsFromOtherPages) {
 }
 
 TEST_F(ResearchScript, NamesACaseAfterItsPartiesHoweverTheyAreSetOut) {
-  const TemporaryFolder folder;
-  const auto page = folder.path() / "page";
-  site.pages["/Members/NoteView.aspx"] = page;
   for (const auto& [top, name] : std::initializer_list<std::pair<const char*, const char*>>{
            {"<p>Heron Bank<br>... Financial Creditor</p><p>AND</p><p>1. Dye Works<br>... Corporate "
             "Debtor</p>",
@@ -1301,12 +1278,11 @@ TEST_F(ResearchScript, NamesACaseAfterItsPartiesHoweverTheyAreSetOut) {
             "through the Secretary to the Government, Department of Home Affairs, Panaji<br>... Opp. "
             "Party</p>",
             "Asha Rao v. State"}}) {
-    std::ofstream(page)
-        << "<p>(2019) 4 SCC 501</p><p>High Court of Goa</p><p>Civil Appeal No. 12 of 2018</p>" << top
-        << "<p>With Civil Appeal No. 13 of 2018</p><p>With report dated 1 March 2019</p>"
-           "<h2>Judgment</h2><p>% 3 March 2019</p><p>1. Leave granted.</p><p>2. The appeal fails.</p>";
-    open("/Members/NoteView.aspx");
-    const auto read = ask("SCC_READ_CITATION_RESULT");
+    const auto read = readPage(
+        std::string("<p>(2019) 4 SCC 501</p><p>High Court of Goa</p><p>Civil Appeal No. 12 of 2018</p>") +
+        top +
+        "<p>With Civil Appeal No. 13 of 2018</p><p>With report dated 1 March 2019</p>"
+        "<h2>Judgment</h2><p>% 3 March 2019</p><p>1. Leave granted.</p><p>2. The appeal fails.</p>");
     EXPECT_EQ(read["partyName"], name);
     EXPECT_EQ(read["caseNumber"], "Civil Appeal No. 12 of 2018") << name;
     EXPECT_EQ(read["date"], "3 March 2019") << name;
@@ -1326,8 +1302,6 @@ TEST_F(ResearchScript, ReadsAJudgementAmongWhatOtherPagesHaveAroundIt) {
       page += "<div style='top: " + std::to_string(top) + "px'>" + line + "</div>";
     return page;
   };
-  const TemporaryFolder folder;
-  site.pages["/Members/NoteView.aspx"] = folder.path() / "page";
   for (const auto& page : std::initializer_list<Page>{
            {"<h1>Of wells and widows</h1><p>7 April 2019</p><p>Friends, many of my juniors ask me what the "
             "word in "
@@ -1373,9 +1347,7 @@ TEST_F(ResearchScript, ReadsAJudgementAmongWhatOtherPagesHaveAroundIt) {
             "The appellant was told to leave the house.\n\nShe did not. The appeal must succeed.\n\nThe "
             "respondent "
             "shall pay the costs."}}) {
-    std::ofstream(folder.path() / "page") << page.top << page.judgement;
-    open("/Members/NoteView.aspx");
-    const auto read = ask("SCC_READ_CITATION_RESULT");
+    const auto read = readPage(page.top + page.judgement);
     EXPECT_EQ(read["partyName"], "Asha Rao v. State") << page.top;
     EXPECT_EQ(read["court"], "Supreme Court of India") << page.top;
     EXPECT_EQ(read["date"], page.date) << page.top;

@@ -29,8 +29,6 @@ function isBesideSentences(tool) {
   return behind ? !before && SENTENCE.begin.test(behind) : SENTENCE.end.test(before);
 }
 
-const textOfSome = (...nodes) => nodes.map((node) => node?.textContent ?? "").join("");
-
 /** What a site puts into the line of each paragraph, such as "Copy with citation". */
 function toolsIn(root) {
   const named = [...root.querySelectorAll(TOOL)].filter(({ textContent }) => textContent.length < 30 &&
@@ -43,7 +41,7 @@ function toolsIn(root) {
   const labels = [...root.querySelectorAll("b[class], small[class], span[class]")]
     .filter(({ previousSibling, nextSibling, textContent }) => !previousSibling && /^[^\d.]{3,40}$/.test(textContent) &&
       !sentenceWords(textContent).length &&
-      /^\s*\d{1,3}\. \p{Lu}/u.test(textOfSome(nextSibling, nextSibling?.nextSibling)));
+      /^\s*\d{1,3}\. \p{Lu}/u.test([nextSibling, nextSibling?.nextSibling].map((node) => node?.textContent).join("")));
   const ofSite = [...Map.groupBy(labels, ({ className }) => className).values()].filter(({ length }) => length > 1).flat();
   return new Set([...badges, ...tools, ...ofSite]);
 }
@@ -144,7 +142,7 @@ function hasPageMarks(lines) {
     (/\dv/.test(mark) && pageOf(mark) === pageOf(marks[place - 1])));
 }
 
-// So many texts can stand on a page before its judgement begins at least.
+// The head of the first page stands among so many texts.
 const FIRST = 8;
 
 /** The texts of a document, each as long as its block goes on. */

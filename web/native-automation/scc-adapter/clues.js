@@ -210,7 +210,7 @@ export function textsWithFacts(paragraphs, top) {
     });
     const aside = each.block.closest("aside, figcaption");
     each.isCalledSites = isCalledSites(each);
-    each.isLabelled ||= Boolean(aside) && !aside.contains(texts.at(texts.length / 2).block);
+    each.isLabelled ||= Boolean(aside) && !aside.contains(texts[0].block);
     each.isLetter = isLetter(each, above);
     each.isTold = each.isLetter || isTold(each, above);
     // A court can call a part of its judgement "Earlier litigation".

@@ -114,6 +114,14 @@ const courtInTitle = ({ ownerDocument }) =>
 /** The court that an article around the judgement names, rather than "the High Court" below. */
 const courtAround = (blocks) => ownCourt(blocks.flatMap(({ text }) => text.match(COURT) ?? []));
 
+/** The day that stands alone between the parties and the judgement. */
+function dayAmongHeadnotes(blocks, read) {
+  const headnotes = new Set(read.filter(({ kind }) => kind === "headnote").map(({ block }) => block));
+  const lines = blocks.filter(({ block }) => headnotes.has(block)).flatMap((each) => each.lines);
+  const isDay = ({ text }, place) => datesIn(text).length === 1 && hasOnlyFacts(text) && !/:$/.test(lines[place - 1]?.text);
+  return datesIn(lines.find(isDay)?.text ?? "")[0] ?? "";
+}
+
 // Reports of one court alone: what else a page names is the court below.
 const SUPREME = /\b(INSC|S\.? ?C\.? ?R\.?|AIR \d{4} SC) \(?\d/i;
 
@@ -132,11 +140,7 @@ export function descriptionOf(root, blocks, { top, paragraphs }, read) {
     facts.court ||= courtOfSite(root) || courtInTitle(root) ||
       courtAround(outside(read.filter(({ kind }) => kind === "judgment")));
   }
-  // The day can stand between the parties and the judgement, among headnotes.
-  const headnotes = new Set(read.slice(0, read.findIndex(({ kind }) => kind === "judgment")).map(({ block }) => block));
-  const below = blocks.filter(({ block }) => headnotes.has(block)).flatMap((each) => each.lines);
-  const isDay = ({ text }, place) => datesIn(text).length === 1 && hasOnlyFacts(text) && !/:$/.test(below[place - 1]?.text);
-  facts.date ||= datesIn(below.find(isDay)?.text ?? "")[0] ?? "";
+  facts.date ||= dayAmongHeadnotes(blocks, read);
   const isSupreme = /^(in )?(the )?supreme court\b/i.test(facts.court);
   if (SUPREME.test(facts.citation) && !isSupreme) facts.court = "Supreme Court of India";
   if (facts.citation) return facts;

@@ -25,9 +25,8 @@ export const hasOnlyFacts = (text) =>
   citationsIn(text).length + datesIn(text).length > 0 && !wording.parties.test(text) &&
   factsIn(text).every((fact) => isCourt(fact) || !/\p{L}/u.test(fact.replace(wording.factsName, "")));
 
-/** The facts in sentences or between them, as in "Nothing else survives. High Court of Goa, 4 May 1953." */
-export const factsWithin = (text) => [DECIDED.exec(text)?.[0] ?? "",
-  ...text.split(/(?<=(?:\p{Ll}{3}|\d\d|\))\.) (?=\p{Lu})/u).filter(hasOnlyFacts)];
+/** What stands between sentences without being one, as in "Nothing else survives. High Court of Goa, 4 May 1953." */
+const factsBetween = (text) => text.split(/(?<=(?:\p{Ll}{3}|\d\d|\))\.) (?=\p{Lu})/u).filter(hasOnlyFacts);
 
 /** What lines say of the case itself. Others stand in sentences, with their parties, or after "overruled by". */
 function ownTexts(texts, title) {
@@ -41,7 +40,7 @@ function ownTexts(texts, title) {
     const own = ownPart(text);
     leadsOn = leadsToAnother(text);
     const [day = ""] = DECIDED.exec(text) ?? [];
-    if (isProse(text)) return (wording.courtBelow.test(text) ? [day] : factsWithin(text)).join(" | ");
+    if (isProse(text)) return [day, ...(wording.courtBelow.test(text) ? [] : factsBetween(text))].join(" | ");
     return hasParties && !sameParties(own, title) ? "" : own.includes(day) ? own : `${own} ${day}`;
   });
 }

@@ -4,6 +4,7 @@ import { wording } from "./wording.js";
 import { HEADINGS, isProse, lettersIn, sentenceWords } from "./text.js";
 import { citationsIn } from "./citations.js";
 import { cellOf } from "./doubt.js";
+import { numberOf } from "./numbers.js";
 import { isSentence, QUOTATIONS, rankOf } from "./sections.js";
 
 const [, judgment] = wording.sections.find(([section]) => section === "judgment");
@@ -31,8 +32,6 @@ export function isCut(last, { text, block }) {
     (/[\p{L}\p{N},.]$/u.test(last.text) && sentenceWords(last.text).length > 2 && !wording.delivered.test(last.text));
 }
 
-const paragraphNumber = ({ text }) => Number(/^\W?(\d{1,3})[.)]? ?[^\d\s.)]/.exec(text)?.[1]);
-
 /**
  * Whether a paragraph goes on below the end of a page after a whole sentence: the site says so, or the next number is the
  * one after its own.
@@ -43,9 +42,9 @@ export function goesOnBelow(last, lines, place) {
   if (last.block.closest(QUOTATIONS) !== line.block.closest(QUOTATIONS)) return false;
   const { className, style } = line.block;
   const isFlush = style?.textIndent === "0px" && last.block.style?.textIndent !== "0px";
-  const next = lines.slice(place + 1).find((each) => paragraphNumber(each) && isProse(each.text));
+  const next = lines.slice(place + 1).find((each) => isProse(each.text) && numberOf(each));
   return /(^|[\s_-])cont(inued|d)?($|[\s_-])/i.test(className) || isFlush ||
-    (/^\p{L}/u.test(line.text) && Boolean(next) && paragraphNumber(next) === paragraphNumber(last) + 1);
+    (/^\p{L}/u.test(line.text) && Boolean(next) && numberOf(next).number === numberOf(last)?.number + 1);
 }
 
 /** The letters beside the lines of a printed report, which begin anew on each page. */

@@ -122,7 +122,7 @@ export function linesOf(root, isSeen = shown, nodes = root.childNodes, isGap = (
     breaks = 0;
   };
   const visit = (children, block, write = (text) => text) => {
-    const paragraphs = namesOfParagraphs(children);
+    let paragraphs;
     for (const child of children) {
       if (child.nodeType === Node.TEXT_NODE) {
         const texts = write(child.data).split(block.matches("pre") ? "\n" : /$^/);
@@ -138,7 +138,8 @@ export function linesOf(root, isSeen = shown, nodes = root.childNodes, isGap = (
         add(" ", block, child);
       } else if (isElement(child) && !child.matches(SILENT) && isSeen(child) && !isLineMark(child)) {
         // Two elements side by side without a word between them are two things, such as a court and a date.
-        const apart = child.matches(BLOCKS) || paragraphs.includes(child.localName);
+        const apart = child.matches(BLOCKS) ||
+          (paragraphs ??= namesOfParagraphs(children)).includes(child.localName);
         if (child.matches("br, hr")) end();
         if (child.matches("hr")) ++breaks;
         const follows = child.previousSibling?.nodeType === Node.ELEMENT_NODE;

@@ -374,6 +374,7 @@ export const wording = {
   // What an article calls any court, and what only sounds like one
   anyCourt: /^(the )?(high|apex|trial|lower|district|civil|advocate|full) (court|commission)$/i,
   noCourt: /\b(texts?|judge?ments?|orders?|cases?|reports?|courts)\b|^(about|of|our|this|notice)\b/i,
+  // What speaks of the judgement under appeal
   courtBelow: /\b(below|appeal(ed)?|impugned|lower)\b/i,
   // What can stand beside a citation or a day that is the case's own
   factsName: new RegExp("\\b(the|of|in|on|at|as|and|now|later|since|dated?|day|decided|delivered|pronounced|(re)?printed|" +
